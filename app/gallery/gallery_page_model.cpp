@@ -95,7 +95,15 @@ void GalleryPageModel::closeViewer() {
 }
 
 void GalleryPageModel::setPrintCount(const QString &path, const QString &typed) {
-    work(services_.gallery.setPrintCount(path, std::max(0, typed.trimmed().toInt())));
+    work(setPrintCountNow(path, std::max(0, typed.trimmed().toInt())));
+}
+
+QCoro::Task<> GalleryPageModel::setPrintCountNow(QString path, int count) {
+    const PrintDesk desk = services_.printing.desk();
+    const NoticeService::Answer answer = desk.notices.answer();
+    auto setting = services_.gallery.setPrintCount(path, count);
+    const bool isSet = co_await setting;
+    if (!isSet) answer.show(desk.text("gallery_count_refused"), NoticeService::Problem, 10s);
 }
 
 void GalleryPageModel::backfill() {

@@ -83,6 +83,7 @@ signals:
 private:
     void work(QCoro::Task<> task);
     QCoro::Task<> refreshNow(bool everything);
+    QCoro::Task<> setPrintCountNow(QString path, int count);
     QCoro::Task<> backfillNow(QString eventId);
 
     const Services services_;

@@ -149,7 +149,11 @@ QCoro::Task<> GalleryService::scan(bool everything) {
         writeScan(file, folders);
     };
     auto remembering = async::inWorker(remember);
-    co_await remembering;
+    try {
+        co_await remembering;
+    } catch (const std::exception &problem) { // the next start takes longer, that's all
+        log("⚠️ 照片列表缓存未能写入: " + Problem::of(problem).logged());
+    }
 }
 
 QCoro::Task<> GalleryService::show(ScannedFolders folders, bool isWhole) {

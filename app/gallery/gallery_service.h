@@ -29,7 +29,7 @@ public:
 
     bool isListed(const GalleryItem &print) const { return !events_.isDeleted(print.eventId); }
     int printCount(const GalleryItem &print) const;
-    QCoro::Task<> setPrintCount(QString path, int count) { return discarded(sidecars_.setPrintedCount(path, count)); }
+    QCoro::Task<bool> setPrintCount(QString path, int count) { return sidecars_.setPrintedCount(path, count); }
     struct Marked {
         int wanted = 0;  // 0: all have been printed
         int written = 0; // fewer if a disk refuses them

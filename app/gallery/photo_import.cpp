@@ -54,7 +54,10 @@ void PhotoImport::tellEnd(const ImportOrder &order, const Outcome &outcome, cons
     QVariantMap values{{"done", outcome.stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
     if (outcome.stored < wished) {
         values["reason"] = outcome.problem;
-        return answer.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
+        QString text = desk.text("import_unfinished", values);
+        if (!outcome.printProblem.isEmpty()) // of one that is stored
+            text += "\n" + desk.text("gallery_not_printed", {{"reason", outcome.printProblem}});
+        return answer.show(text, NoticeService::Problem, 15s);
     }
     if (!outcome.printProblem.isEmpty()) {
         if (outcome.printed == 0) return printing_.tellFailure(outcome.printProblem, answer);

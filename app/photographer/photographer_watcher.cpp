@@ -191,5 +191,6 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
 void PhotographerWatcher::postpone(const QStringList &photos, const QString &reason) {
     if (!coming_.postpone(photos)) return;
     qWarning().noquote() << "[PhotographerWatcher] 处理" << photos.join(" ") << "失败:" << reason;
-    emit failed(QFileInfo(photos.first()).fileName() + "：" + reason);
+    const QString others = photos.size() > 1 ? QStringLiteral(" +%1").arg(photos.size() - 1) : QString();
+    emit failed(QFileInfo(photos.first()).fileName() + others + "：" + reason);
 }

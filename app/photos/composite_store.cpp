@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "photos/disk_patience.h"
 #include "photos/photo_number_mark.h"
 
 #include <QDir>
@@ -172,7 +173,7 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
             const bool isLast = shared == fallback_;
             const QDeadlineTimer deadline = isLast ? QDeadlineTimer(QDeadlineTimer::Forever) : QDeadlineTimer(patience);
             auto saving = saveIn(folder, composite, numbers, deadline);
-            if (!isLast) saving = async::withTimeout(std::move(saving), patience, "磁盘没有响应");
+            if (!isLast) saving = whileDiskAnswers(std::move(saving), patience);
             const QString path = co_await saving;
             if (!problem.isEmpty()) problem = "成片正保存到备用文件夹 " + folder + "（" + problem + "）";
             folders_.setProblem(EventFolders::Prints, problem);

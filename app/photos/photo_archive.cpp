@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "photos/disk_patience.h"
 #include "photos/shared_file.h"
 
 #include <QDir>
@@ -91,7 +92,7 @@ auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work, 
     constexpr qint64 eachSecond = 1'000'000; // of a slow stick
     const std::chrono::milliseconds patience = 3 * folders_.diskPatience() + std::chrono::seconds(bytes / eachSecond);
     try {
-        auto working = async::withTimeout(work(folder, QDeadlineTimer(patience)), patience, "磁盘没有响应");
+        auto working = whileDiskAnswers(work(folder, QDeadlineTimer(patience)), patience);
         co_return co_await working;
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());

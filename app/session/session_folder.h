@@ -42,7 +42,8 @@ public:
     Writing startWriting() const { return writings_; }
     bool isWriting() const { return writings_.use_count() > 1; }
 
-    QCoro::Task<> saveHeld(); // tries each of them once more; never fails
+    int heldPhotos() const { return int(held_.size()); } // no disk takes them now
+    QCoro::Task<> saveHeld();                            // tries each of them once more; never fails
 
 signals:
     void groupStarted(const PhotoGroup &group); // of the guest at the booth

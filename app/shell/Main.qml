@@ -74,9 +74,15 @@ Rectangle {
     ConfirmDialog {
         id: exitDialog
 
+        property int unsaved: 0
+
         title: Texts.get("exit_title")
-        message: Texts.get("exit_question")
+        message: (unsaved > 0 ? Texts.get("exit_unsaved", {
+            count: unsaved
+        }) + "\n" : "") + Texts.get("exit_question")
+        danger: unsaved > 0
         confirmLabel: Texts.get("exit_confirm")
+        onAboutToShow: unsaved = root.view.unsaved()
         onConfirmed: root.view.exit()
     }
     Connections {

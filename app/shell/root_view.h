@@ -30,6 +30,7 @@ public:
         WindowService &window;
         ExitSequence &exit;
         const AccountService &account;
+        std::function<int()> unsaved; // photos and videos that would be lost by leaving now
     };
     explicit RootView(const Shown &shown);
 
@@ -49,6 +50,7 @@ public:
     Q_INVOKABLE void leaveConsole() { shown_.navigator.enterKioskHome(); }
     Q_INVOKABLE void minimize() { shown_.window.minimize(); }
     Q_INVOKABLE void toggleWindow();
+    Q_INVOKABLE int unsaved() const { return shown_.unsaved(); }
     Q_INVOKABLE void exit();
 
 signals:

@@ -36,16 +36,16 @@ int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
     return added;
 }
 
-QList<RemovedPhoto> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder) {
-    QList<RemovedPhoto> removed;
+// What belongs to a photo is found by it, so that goes first.
+QList<PhotoRemoval> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder) {
+    QList<PhotoRemoval> removals;
     for (const QString &photo : photos) {
-        const QStringList companions = companionsOf(photo, negativeFolder);
-        const BatchId batch = batchOfPhoto(photo).value_or(BatchId());
-        if (!QFile::remove(photo)) continue;
-        for (const QString &companion : companions)
-            QFile::remove(companion);
+        PhotoRemoval removal{batchOfPhoto(photo).value_or(BatchId()), photo, {}};
+        const QStringList files = companionsOf(photo, negativeFolder) + QStringList{photo};
+        for (const QString &file : files)
+            if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;
         removeAiFrames(photo);
-        removed << RemovedPhoto{batch, photo};
+        removals << removal;
     }
-    return removed;
+    return removals;
 }

@@ -8,10 +8,10 @@
 // is no picture or can't be read is left out. Blocks: call it in a worker.
 int addPhotosToEventAlbum(const QString &folder, const QStringList &files);
 
-// Removes photos and videos with all that belongs to them, also from the event's folder for handing over. Says which
-// are gone. Blocks.
-struct RemovedPhoto {
+// Removes photos and videos with all that belongs to them, also from the event's folder for handing over. Blocks.
+struct PhotoRemoval {
     BatchId batch;
     QString path;
+    QStringList left; // the files that can't be removed: the photo itself, or what belongs to it
 };
-QList<RemovedPhoto> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder);
+QList<PhotoRemoval> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder);

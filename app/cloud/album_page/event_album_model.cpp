@@ -136,13 +136,24 @@ QCoro::Task<> EventAlbumModel::removeNow(QStringList paths) {
     const Event *const event = services_.events.find(manifest_.eventId);
     const QString negatives = event ? expandHome(event->negativeFolder) : QString();
     auto removing = async::inOwnThread([paths, negatives] { return removeFromEventAlbum(paths, negatives); });
-    const QList<RemovedPhoto> removed = co_await removing;
-    for (const RemovedPhoto &photo : removed)
-        uploads.remove(photo.batch, photo.path);
+    const QList<PhotoRemoval> removals = co_await removing;
+    QStringList left;
+    int removed = 0;
+    for (const PhotoRemoval &photo : removals) {
+        if (!photo.left.contains(photo.path)) uploads.remove(photo.batch, photo.path);
+        removed += photo.left.isEmpty();
+        left << photo.left;
+    }
     if (!self) co_return;
     chosen_.clear();
     co_await services_.album.rescan();
-    if (self) tell("album_removed", int(removed.size()));
+    if (!self) co_return;
+    if (left.isEmpty()) co_return tell("album_removed", removed);
+    const qsizetype named = std::min<qsizetype>(left.size(), 3);
+    QString files = left.first(named).join("、");
+    if (named < left.size()) files += QStringLiteral(" … +%1").arg(left.size() - named);
+    services_.notices.show(services_.locale.text("album_partly_removed", {{"count", removed}, {"files", files}}),
+                           NoticeService::Problem, 15s);
 }
 
 QCoro::Task<> EventAlbumModel::addNow(QStringList files) {

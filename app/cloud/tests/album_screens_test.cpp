@@ -6,6 +6,7 @@
 #include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
+#include <QDirIterator>
 #include <QProcess>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -267,13 +268,21 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
 
     ASSERT_TRUE(page::click(view, "albumEvent0Open"));
     ASSERT_TRUE(waitFor([&] { return model.album() && model.album()->count() == 3; }));
-    ASSERT_TRUE(page::click(view, "file-" + model.album()->data(model.album()->index(0), Qt::UserRole).toString()));
+    const QString name = model.album()->data(model.album()->index(0), Qt::UserRole).toString();
+    ASSERT_TRUE(page::click(view, "file-" + name));
     EXPECT_EQ(model.album()->chosen(), 1);
     EXPECT_TRUE(page::savePicture(view, "album_sheet"));
+    QDirIterator photos(folder_.path(), {name}, QDir::Files, QDirIterator::Subdirectories);
+    while (photos.hasNext()) { // what belongs to it can't be removed
+        const QString record = photoInfoFile(photos.next());
+        QFile::remove(record);
+        QDir().mkpath(record + "/in the way");
+    }
     ASSERT_TRUE(page::click(view, "removePhotos"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
     ASSERT_TRUE(waitFor([&] { return model.album()->count() == 2; }));
     EXPECT_EQ(model.album()->chosen(), 0);
+    EXPECT_TRUE(waitFor([&] { return notices_.text().contains("/.photo-info/"); })) << notices_.text().toStdString();
     replaceFile(folder_.filePath("added.jpg"), picture("red"));
     model.album()->add({folder_.filePath("added.jpg")});
     EXPECT_TRUE(waitFor([&] { return model.album()->count() == 3; }));

@@ -132,6 +132,9 @@ TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
         ASSERT_TRUE(page::click(*view, "gallery-backfill"));
         const QString refused = booth.locale.text("gallery_backfill_refused", {{"count", 0}, {"total", 3}});
         EXPECT_TRUE(waitFor([&] { return booth.notices.text() == refused; })) << booth.notices.text().toStdString();
+        model.setPrintCount(model.list()->rows().front()->path(), "7");
+        const QString unsaved = booth.locale.text("gallery_count_refused");
+        EXPECT_TRUE(waitFor([&] { return booth.notices.text() == unsaved; })) << booth.notices.text().toStdString();
     }
     EXPECT_EQ(unprinted(), before - 3);
     const QString path = model.list()->rows().front()->path();

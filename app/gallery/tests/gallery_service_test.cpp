@@ -181,6 +181,10 @@ TEST_F(Gallery, RemembersItsListAndReadsOnlyWhatHasChanged) {
     gallery = make();
     async::wait(gallery->refresh());
     EXPECT_GE(gallery->prints().size(), 74);
+
+    QFile::remove(folder.filePath("cache/list"));
+    QDir().mkpath(folder.filePath("cache/list/in the way"));
+    EXPECT_NO_THROW(async::wait(gallery->refresh())) << "a full disk takes no list, yet the prints are known";
 }
 
 // Whatever happens to the files, the list is the one that somebody gets who reads all of them anew. KIOSK_STEPS sets

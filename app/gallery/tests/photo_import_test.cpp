@@ -174,6 +174,12 @@ TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
     ASSERT_TRUE(waitFor([&] { return isIdle(); }));
     EXPECT_TRUE(booth.notices.text().contains("2 / 3")) << booth.notices.text().toStdString();
     EXPECT_TRUE(booth.notices.text().contains("全景")) << booth.notices.text().toStdString();
+
+    order.sheets << ImportSheet{{folder.filePath("gone.jpg")}, folder.filePath("gone.jpg"), {}};
+    booth.import.start(order, booth.notices.answer());
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(booth.notices.text().contains("3 / 4")) << booth.notices.text().toStdString();
+    EXPECT_TRUE(booth.notices.text().contains("全景")) << booth.notices.text().toStdString();
 }
 
 // Another booth may have given its number, too.

@@ -182,6 +182,21 @@ TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 1); // the second photo, and not twice
 }
 
+// It lives for some seconds only after its end.
+TEST_F(PhotoArchiveTest, AProgramThatEndsWaitsForNoDiskThatHangs) {
+    restart(std::chrono::minutes(5));
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    {
+        const HangingFile photo(QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
+        const async::Shared<SavedPhoto> saving(booth->archive.save(guest, {.content = "one"}));
+        QTimer::singleShot(0, qApp, &QCoreApplication::quit);
+        QCoreApplication::exec();
+        ASSERT_TRUE(waitFor([&] { return saving.future().isFinished(); }));
+        EXPECT_EQ(saving.future().result().path, fallback() + "/婚礼/原图/D0001.jpg");
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+}
+
 TEST_F(PhotoArchiveTest, ALongVideoHasTheTimeThatASlowDiskNeeds) {
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
     restart(std::chrono::milliseconds(1));

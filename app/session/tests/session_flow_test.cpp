@@ -504,6 +504,7 @@ TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheE
         ASSERT_TRUE(waitFor([&] { return !held.isEmpty(); }));
         if (number == 2) async::wait(album.saveHeld());
         EXPECT_EQ(held.last()[0].toInt(), std::min(number, 30));
+        EXPECT_EQ(album.heldPhotos(), std::min(number, 30)) << "or an update would throw them away";
     }
     EXPECT_EQ(lost.size(), 1);
     for (const QString &root : roots)

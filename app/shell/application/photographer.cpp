@@ -26,7 +26,8 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
       uploads({core.preferences, events.events, templates.templates, ingest, numbers, jobs, watcher}),
       sync({account.api, cloud.storage, core.config, core.preferences, events.events, templates.templates, jobs, ingest,
             [&cloud](const QString &group) { return !cloud.uploads.tasksOf(group).isEmpty(); },
-            [&cloud] { return cloud.sync.sync(); }}) {
+            [&cloud] { return cloud.sync.sync(); }}),
+      troubles(core.notices, "photographer's photos") {
     album.album.setVenueService({PhotographerUploadApi::path,
                                  [this](const WebRequest &request) { return uploads.answer(request); },
                                  [this](const WebRequest &request) { return uploads.receive(request); }});
@@ -52,15 +53,11 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
         co_return;
     });
     // Nobody looks at the booth's console at midnight: these wait for the operator.
-    QObject::connect(&pipeline, &PhotographerPipeline::failed, &core.notices,
-                     [&core](const QString &message) { core.notices.warn("photographer's photo", message); });
+    QObject::connect(&pipeline, &PhotographerPipeline::failed, &troubles, &UnreadList::add);
     QObject::connect(&retouching, &RetouchExchange::told, &pipeline, &PhotographerPipeline::setRetouchStatus);
-    QObject::connect(&retouching, &RetouchExchange::failed, &core.notices,
-                     [&core](const QString &message) { core.notices.warn("retouched photo", message); });
-    QObject::connect(&sync, &PhotographerSync::failed, &core.notices,
-                     [&core](const QString &message) { core.notices.warn("photographer's delivery", message); });
-    QObject::connect(&watcher, &PhotographerWatcher::failed, &core.notices,
-                     [&core](const QString &message) { core.notices.warn("photographer's inbox", message); });
+    QObject::connect(&retouching, &RetouchExchange::failed, &troubles, &UnreadList::add);
+    QObject::connect(&sync, &PhotographerSync::failed, &troubles, &UnreadList::add);
+    QObject::connect(&watcher, &PhotographerWatcher::failed, &troubles, &UnreadList::add);
     QObject::connect(&pipeline, &PhotographerPipeline::reviewNeeded, &core.notices, [&core](const QStringList &photos) {
         core.notices.warn("photographer's prints",
                           "以下照片的打印提交被中断，请核对后在相册补打：" + photos.join("、"));

@@ -7,6 +7,7 @@
 #include "shell/application/beauty.h"
 #include "shell/application/cloud.h"
 #include "shell/application/printing.h"
+#include "ui/unread_list.h"
 
 // Photos that a photographer shoots beside the booth come out of it, framed and retouched.
 struct PhotographerRoom {
@@ -23,6 +24,7 @@ struct PhotographerRoom {
     JobNumbers numbers;
     PhotographerUploadApi uploads;
     PhotographerSync sync;
+    UnreadList troubles;
 
 private:
     QCoro::Task<> openDoors();

@@ -44,6 +44,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
     core.exit.add([this] { return async::withTimeout(video.saveHeld(), std::chrono::seconds(2)); });
     video.setBeforeStart([&core] { core.installGuard.refuseWork(); });
+    core.installGuard.add([this] { return QString(unsaved() > 0 || folder.isWriting() ? "update_busy_unsaved" : ""); });
     core.installGuard.add(
         [this] { return QString(video.stage() == SessionVideo::Stage::Idle ? "" : "update_busy_shooting"); });
     events.bin.addWriter(

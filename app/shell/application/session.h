@@ -21,6 +21,9 @@ struct SessionRoom {
                 CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing, AlbumQrModel &codes,
                 PhoneRoom &phones);
 
+    // So many photos and videos lie in memory only, since no disk takes them: who closes the booth now loses them.
+    int unsaved() const { return folder.heldPhotos() + (video.stage() == SessionVideo::Stage::Held); }
+
     SessionRecords records;
     SessionFolder folder;
     SessionCamera camera;

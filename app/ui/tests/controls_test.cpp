@@ -3,6 +3,7 @@
 #include "ui/countdown_ticker.h"
 #include "ui/notice_service.h"
 #include "ui/typing.h"
+#include "ui/unread_list.h"
 
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -103,6 +104,22 @@ TEST(NoticeService, OfWhatStaysWrongOnlyTheLatestWordWaits) {
     EXPECT_EQ(notices.text(), "3 张照片还未保存");
     notices.act();
     EXPECT_EQ(notices.text(), "已删除");
+}
+
+TEST(UnreadList, NamesAllThatTheOperatorHasNotRead) {
+    for (const bool areGuestsThere : {true, false}) {
+        NoticeService notices;
+        UnreadList photos(notices, "photos");
+        notices.setGuestsPresent(areGuestsThere);
+        for (const char *photo : {"IMG_1", "IMG_2", "IMG_3"})
+            photos.add(photo);
+        notices.setGuestsPresent(false);
+        EXPECT_EQ(notices.text(), "IMG_1\nIMG_2\nIMG_3");
+        if (areGuestsThere) continue;
+        ASSERT_TRUE(waitFor([&] { return notices.text().isEmpty(); })); // it has had its time
+        photos.add("IMG_4");
+        EXPECT_EQ(notices.text(), "IMG_4");
+    }
 }
 
 namespace {
