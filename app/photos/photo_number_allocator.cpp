@@ -1,6 +1,7 @@
 #include "photos/photo_number_allocator.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 #include "photos/numbers_on_disk.h"
 #include "photos/photo_names.h"
 
@@ -165,7 +166,8 @@ PhotoNumberAllocator::PhotoNumberAllocator(const QString &folder, std::function<
                                 .write = toFile,
                                 .apply = apply,
                                 .rebuild =
-                                    [photoRoots, backup = folder + "/sequence.json.bak"](const QString &aside) {
+                                    [this, photoRoots, backup = folder + "/sequence.json.bak"](const QString &aside) {
+                                        if (isReadAhead_) throw Problem("照片编号文件无法读取");
                                         NumberSequences sequences = numbersOnDisk(photoRoots());
                                         readSequences(readFile(backup), sequences);
                                         if (!aside.isEmpty()) readSequences(readFile(aside), sequences);
@@ -183,6 +185,16 @@ void PhotoNumberAllocator::fold() {
         ledger_.fold();
     } catch (const std::exception &) { // a full disk: the numbers are safe in the log
     }
+}
+
+void PhotoNumberAllocator::readAhead() {
+    const QMutexLocker lock(&mutex_);
+    isReadAhead_ = true;
+    try {
+        ledger_.read();
+    } catch (const std::exception &) { // the first number tells of it
+    }
+    isReadAhead_ = false;
 }
 
 PhotoNumber PhotoNumberAllocator::allocate(const Request &request) {

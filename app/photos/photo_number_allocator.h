@@ -32,6 +32,10 @@ public:
     ~PhotoNumberAllocator();
     Q_DISABLE_COPY(PhotoNumberAllocator)
 
+    // Reads the file ahead of the first photo, which would wait for it: after years that takes seconds. A damaged or
+    // missing one is left to that photo, since at the start not all disks may be there.
+    void readAhead();
+
     struct Request {
         QString source = {}; // what the number is for; empty: something new
         QString eventId = {};
@@ -53,6 +57,6 @@ private:
     QString folder_;
     QMutex mutex_;
     LedgerFile<NumberSequences> ledger_;
-    bool isUsed_ = false;
+    bool isUsed_ = false, isReadAhead_ = false;
     QFuture<void> folding_;
 };

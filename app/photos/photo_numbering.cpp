@@ -132,6 +132,11 @@ PhotoNumbering::PhotoNumbering(const QString &dataFolder, AppConfig &config, std
     : config_(config), photoRoots_(std::move(photoRoots)),
       allocator_(dataFolder + "/photo_numbers", [this] { return lastRoots(); }), diskPatience_(diskPatience) {}
 
+QCoro::Task<> PhotoNumbering::readAhead() {
+    const auto read = [this] { allocator_.readAhead(); };
+    return async::inWorker(read);
+}
+
 QStringList PhotoNumbering::lastRoots() {
     const QMutexLocker lock(&rootsMutex_);
     return roots_;

@@ -28,6 +28,8 @@ public:
     PhotoNumbering(const QString &dataFolder, AppConfig &config, std::function<QStringList()> photoRoots,
                    std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
 
+    QCoro::Task<> readAhead(); // at the start, so that the first photo doesn't wait for all that came before it
+
     struct Numbers {
         QString number;       // for the file's name
         QString sourceNumber; // of the photo behind it

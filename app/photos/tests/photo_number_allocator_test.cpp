@@ -92,6 +92,9 @@ TEST_F(PhotoNumberAllocatorTest, LearnsTheNumbersFromThePhotosWhenItsFileIsDamag
     QFile::remove(folder.filePath("photo_numbers/sequence.json.bak"));
     replaceFile(folder.filePath("photo_numbers/sequence.json"), "{\"source");
     const auto numbers = open();
+    QDir().rename(roots, roots + "-away"); // at the start the disk isn't there yet
+    numbers->readAhead();
+    QDir().rename(roots + "-away", roots);
     EXPECT_EQ(numbers->allocate(prefixed("source-photo:20240815_101010:1")), first);
     EXPECT_EQ(numbers->allocate(prefixed("new", "0007")).number, "D0008");
     EXPECT_EQ(QDir(folder.filePath("photo_numbers")).entryList({"*.damaged-*"}).size(), 1);

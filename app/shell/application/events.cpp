@@ -34,6 +34,7 @@ EventsRoom::EventsRoom(Core &core)
     core.startup.add(StartupStep::Screensaver, [this] { return carousel.load(); });
     core.factoryReset.add([this] { return carousel.reset(); });
     core.exit.add([this] { return events.saveCounts(); });
+    core.startup.add(StartupStep::PrintPath, [this] { return numbering.readAhead(); });
     core.startup.add(StartupStep::PrintPath, [this] {
         async::detach(&events, bin.clearUp(), [](const Problem &problem) {
             qWarning().noquote() << "[RecycleBin] 未能检查回收站:" << problem.logged();
