@@ -62,12 +62,15 @@ QCoro::Task<> EventOfToday::endEarlier() {
 }
 
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
+// An operator who goes on with an earlier day's event gives it another day.
 QCoro::Task<bool> EventOfToday::isOver(Event event) {
     const auto day = dayOf(event);
-    if (!day || *day >= QDate::currentDate()) co_return false;
+    const Event *const active = events_.activeEvent();
+    const QDateTime chosen = active && active->id == event.id ? events_.chosenAt() : QDateTime();
+    if (!day || std::max(*day, chosen.date()) >= QDate::currentDate()) co_return false;
     auto looking = folders_.lastBatchOf(event.id);
     const std::optional<QDateTime> photos = co_await looking;
     if (!photos) co_return false; // a disk doesn't answer
-    const QDateTime last = std::max({event.createdAt, *photos, lastPrint_(event.id)});
+    const QDateTime last = std::max({event.createdAt, chosen, *photos, lastPrint_(event.id)});
     co_return last.secsTo(QDateTime::currentDateTime()) > longestBreak;
 }

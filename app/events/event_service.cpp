@@ -10,8 +10,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-const QString eventsKey = "kio_events", activeKey = "kio_active_event", deletedKey = "kio_deleted_events",
-              pendingKey = "pho_activity_setup_pending", changedKey = "kio_changed_events";
+const QString eventsKey = "kio_events", activeKey = "kio_active_event", chosenKey = "kio_active_event_chosen",
+              deletedKey = "kio_deleted_events", pendingKey = "pho_activity_setup_pending",
+              changedKey = "kio_changed_events";
 
 void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
 
@@ -47,6 +48,7 @@ QCoro::Task<> EventService::loadNow() {
     co_await preferences_.load();
     State state;
     state.activeEventId = preferences_.readText(activeKey).value_or(QString());
+    state.chosenAt = QDateTime::fromString(preferences_.readText(chosenKey).value_or(QString()), Qt::ISODateWithMs);
     state.deleted = deletedFromLines(preferences_.readTextList(deletedKey).value_or(QStringList()));
     state.changed = changedFromLines(preferences_.readTextList(changedKey).value_or(QStringList()));
     state.setupPending = preferences_.readTextList(pendingKey).value_or(QStringList());
@@ -150,12 +152,13 @@ QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> a
     return change(apply);
 }
 
-QCoro::Task<> EventService::activate(QString eventId) {
-    const auto start = [eventId](State &state) {
+QCoro::Task<> EventService::activate(QString eventId, QDateTime chosenAt) {
+    const auto start = [eventId, chosenAt](State &state) {
         Event &event = getForChange(state, eventId);
         event.status = EventStatus::Ongoing;
         stamp(event);
         state.activeEventId = eventId;
+        state.chosenAt = chosenAt;
     };
     return change(start);
 }
@@ -333,6 +336,7 @@ PreferencesStore::Changes EventService::toPreferences(const State &state) {
                                       {deletedKey, toLines(state.deleted)},
                                       {changedKey, toLines(state.changed)}};
     changes[activeKey] = state.activeEventId.isEmpty() ? std::nullopt : std::optional<Preference>(state.activeEventId);
+    changes[chosenKey] = state.chosenAt.toString(Qt::ISODateWithMs);
     return changes;
 }
 

@@ -42,7 +42,10 @@ public:
     QCoro::Task<> edit(QString eventId, std::function<void(Event &)> applyEdit);
 
     // The guests' event from now on.
-    QCoro::Task<> activate(QString eventId);
+    QCoro::Task<> activate(QString eventId) { return activate(eventId, {}); }
+    // The same, and the operator means this very one.
+    QCoro::Task<> choose(QString eventId) { return activate(eventId, QDateTime::currentDateTime()); }
+    const QDateTime &chosenAt() const { return state_.chosenAt; } // the active one; invalid if nobody chose it
     // An event that ends is no longer the guests'; one that is ongoing doesn't become it.
     QCoro::Task<> setStatus(QString eventId, EventStatus status);
 
@@ -74,6 +77,7 @@ private:
     struct State {
         QList<Event> events;
         QString activeEventId;
+        QDateTime chosenAt;
         QMap<QString, qint64> deleted; // with the time, in ms since the epoch
         QMap<QString, KnownElsewhere> changed;
         QStringList setupPending;
@@ -82,6 +86,7 @@ private:
     };
 
     QCoro::Task<> loadNow();
+    QCoro::Task<> activate(QString eventId, QDateTime chosenAt);
     QCoro::Task<> change(std::function<void(State &)> edit);
     QCoro::Task<> changeNow(std::function<void(State &)> edit);
     QCoro::Task<> keepDeleted(State next);

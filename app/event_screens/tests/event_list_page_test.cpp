@@ -100,6 +100,7 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     ASSERT_TRUE(page::click(view, "start-" + event->id));
     EXPECT_TRUE(waitFor([&] { return booth.navigator.currentRoute() == "/dashboard"; }));
     EXPECT_TRUE(booth.mode.isKiosk());
+    EXPECT_TRUE(events.chosenAt().isValid());
 }
 
 TEST_F(EventListPageTest, FindsAndEndsAnEvent) {

@@ -47,6 +47,10 @@ TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
     async::wait(booth.events.activate(yesterday.id));
     EXPECT_EQ(today().eventName, nameOf(0));
     EXPECT_EQ(booth.events.find(yesterday.id)->status, EventStatus::Completed);
+    async::wait(booth.events.choose(yesterday.id));
+    EXPECT_EQ(today().eventId, yesterday.id) << "the operator goes on with it";
+    async::wait(booth.events.activate(yesterday.id));
+    EXPECT_EQ(today().eventName, nameOf(0)) << "nobody has chosen it";
 
     // Another store signs in, and the first one again: each one's guests have their own.
     const QString first = today().eventId;
