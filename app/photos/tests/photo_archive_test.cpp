@@ -115,6 +115,17 @@ TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
     }
     EXPECT_EQ(folders.removeDuplicates(), 0);
     EXPECT_EQ(booth->folders.problems(), QStringList());
+
+    // Files of the operator's would go into the recycle bin with the event.
+    QDir().mkpath(root + "/答谢宴/合同");
+    replaceFile(root + "/答谢宴/合同/1.pdf", "signed");
+    QDir().mkpath(root + "/彩排/原图"); // a power cut left it without a word whose it is
+    const Event dinner = booth->add("答谢宴");
+    const QString own = booth->start(dinner).folder;
+    EXPECT_EQ(own, root + "/答谢宴_" + dinner.id);
+    EXPECT_EQ(booth->start(booth->add("彩排")).folder, root + "/彩排");
+    restart();
+    EXPECT_EQ(booth->start(dinner).folder, own);
 }
 
 TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
