@@ -2,6 +2,7 @@
 
 #include "base/file_names.h"
 #include "base/problem.h"
+#include "photos/outside_inbox.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -21,6 +22,7 @@ QString compositeFolderOf(const Event &event) {
 
 void makeNegativeFolder(const QString &folder) {
     const QString path = expandHome(folder);
+    checkOutsideInbox(path);
     const bool isUsable = QDir().mkpath(path) && QFileInfo(path).isWritable();
     if (!isUsable) throw Problem(("无法写入文件夹 " + path));
 }

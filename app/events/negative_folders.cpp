@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/single_flight.h"
 #include "base/worker.h"
+#include "photos/outside_inbox.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -36,6 +37,7 @@ QByteArray readWhole(const QString &photo) {
 // those above them: their disk may be pulled.
 void keep(const QString &photo, const QString &folder, const QString &name, bool isOwn) {
     if (!QFile::exists(photo) && QFileInfo(photo).dir().exists()) return; // deleted meanwhile
+    checkOutsideInbox(folder);
     const bool isThere = QDir(folder).exists() || (isOwn ? QDir().mkpath(folder) : QDir().mkdir(folder));
     if (!isThere) throw Problem(("无法访问 " + folder));
     const QString target = folder + "/" + name, fresh = target + ".new";

@@ -188,15 +188,20 @@ void scanFolder(const QString &folder, const QString &eventFolder, int depth, co
         scanFolder(next, eventFolder, depth + 1, known, found);
 }
 
-// The event of a copy is that of its folder; so is the one of a print whose own facts are lost.
-void giveEvents(ScannedFolders &folders, const QString &eventId) {
-    for (ScannedFolder &folder : folders)
+// The event of a copy is that of the nearest folder that names one: a root may lie in another, even in an event's
+// folder.
+void giveEvents(ScannedFolders &folders, const QString &usual) {
+    for (ScannedFolder &folder : folders) {
+        std::optional<QString> eventId;
         for (GalleryItemRef &print : folder.prints) {
-            if (!print->isCopy || print->eventId == eventId) continue;
+            if (!print->isCopy) continue;
+            if (!eventId) eventId = eventOfFile(print->path()).value_or(EventManifest{usual, {}}).eventId;
+            if (print->eventId == eventId) continue;
             GalleryItem item = *print;
-            item.eventId = eventId;
+            item.eventId = *eventId;
             print = std::make_shared<GalleryItem>(std::move(item));
         }
+    }
 }
 
 } // namespace
@@ -224,8 +229,7 @@ ScannedFolders scanPlace(const GalleryPlace &place, const ScannedFolders &known,
     const auto scanEvent = [&](const QString &folder) {
         ScannedFolders inEvent;
         scanFolder(folder, folder, 0, known, inEvent);
-        const auto event = readEventManifest(folder);
-        giveEvents(inEvent, event ? event->eventId : eventsByFolder.value(QFileInfo(folder).fileName()));
+        giveEvents(inEvent, eventsByFolder.value(QFileInfo(folder).fileName()));
         return inEvent;
     };
     for (const ScannedFolders &inEvent :

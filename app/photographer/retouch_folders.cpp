@@ -1,27 +1,11 @@
 #include "photographer/retouch_folders.h"
 
 #include "base/problem.h"
-
-#include <QDir>
+#include "base/real_path.h"
 
 namespace {
 
-// Also of a folder that isn't there yet. Disks from other systems take "Fotos" and "fotos" for one folder.
-QString realPath(const QString &folder) {
-    QString there = QDir::cleanPath(QFileInfo(folder.trimmed()).absoluteFilePath()), missing;
-    while (!QFileInfo(there).isDir() && there != "/") {
-        missing.prepend("/" + QFileInfo(there).fileName());
-        there = QFileInfo(there).path();
-    }
-    return QDir::cleanPath(QFileInfo(there).canonicalFilePath() + missing).toLower();
-}
-
-bool overlap(const QString &one, const QString &other) {
-    const auto isIn = [](const QString &path, const QString &folder) {
-        return path == folder || path.startsWith(folder.endsWith('/') ? folder : folder + "/");
-    };
-    return isIn(one, other) || isIn(other, one);
-}
+bool overlap(const QString &one, const QString &other) { return isWithin(one, other) || isWithin(other, one); }
 
 } // namespace
 

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "photos/disk_patience.h"
+#include "photos/outside_inbox.h"
 #include "photos/photo_number_mark.h"
 
 #include <QDir>
@@ -21,6 +22,7 @@ bool isCompositeExtension(const QString &extension) {
 // The folder for all prints that the operator chose isn't made together with those above it: their disk may be pulled.
 void makeFolder(const QString &folder, const QString &eventId, bool isOwn) {
     const QString shared = QFileInfo(folder).path();
+    checkOutsideInbox(shared);
     const bool isThere = QDir(shared).exists() || isOwn || QDir().mkdir(shared);
     if (!isThere) throw Problem(("无法访问 " + shared));
     QDir().mkpath(folder + "/.photo-info");

@@ -67,10 +67,15 @@ private:
     int handle_;
 };
 
+// By another event or by files of the operator's, which would go with this one's. A start that failed leaves none.
+bool isTaken(const QString &folder) {
+    constexpr QDir::Filters anyFile = QDir::Files | QDir::Hidden | QDir::System;
+    return QDirIterator(folder, anyFile, QDirIterator::Subdirectories).hasNext();
+}
+
 QString newFolder(const EventManifest &event, const QString &root) {
     const QString path = root + "/" + eventFolderName(event);
-    const bool isTaken = QFile::exists(path + "/event.json"); // by another event, or nobody knows by whom
-    return isTaken ? path + "_" + safeFileName(event.eventId, "event") : path;
+    return isTaken(path) ? path + "_" + safeFileName(event.eventId, "event") : path;
 }
 
 } // namespace

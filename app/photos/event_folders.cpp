@@ -1,6 +1,7 @@
 #include "photos/event_folders.h"
 
 #include "base/worker.h"
+#include "photos/outside_inbox.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QStandardPaths>
@@ -49,7 +50,11 @@ PhotoRoot EventFolders::mainRoot() const {
 
 QCoro::Task<bool> EventFolders::setMainRoot(QString path) {
     if (!path.isEmpty()) { // its disk may be pulled before the first photo
-        const auto find = [path] { return mountPointOf(path); };
+        const auto find = [path] {
+            checkOutsideInbox(path);
+            if (eventOfFile(path + "/new")) throw Problem("该文件夹属于某个活动", folderTaken);
+            return mountPointOf(path);
+        };
         auto finding = async::withTimeout(async::inOwnThread(find), diskPatience_, "磁盘没有响应");
         const QString disk = co_await finding;
         auto remembering = remember(path, disk);
@@ -194,7 +199,11 @@ QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
             album.folders += *found;
         else
             album.missing << roots[i];
-    album.folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    album.folders.removeIf([&](const AlbumFolder &folder) {
+        const QString &eventId = folder.event.eventId;
+        const bool isRoot = eventId.isEmpty() && roots.contains(folder.path); // in another one
+        return isRoot || events_.isDeleted(eventId);
+    });
     std::stable_sort(album.folders.begin(), album.folders.end(),
                      [](const auto &a, const auto &b) { return a.date > b.date; });
     co_return album;

@@ -74,19 +74,19 @@ QStringList batchesIn(const QString &folder, const QList<FoundPhoto> &photos) {
     return batches.values();
 }
 
-void addShots(const QString &folder, int depth, const QString &root, QHash<QString, QSet<QString>> &shots) {
+void addShots(const QString &folder, int depth, QHash<QString, QSet<QString>> &shots) {
     const auto manifest = readEventManifest(folder);
     if (!manifest) {
         if (depth < 2)
             for (const QString &below : foldersIn(folder))
-                addShots(below, depth + 1, root, shots);
+                addShots(below, depth + 1, shots);
         return;
     }
     QSet<QString> &photos = shots[manifest->eventId];
     const QString originals = directKindFolder(folder, PhotoKind::Original);
     if (originals.isEmpty()) return;
     for (const QString &photo : namesIn(originals, PhotoKind::Original))
-        if (!photo.endsWith(".gif", Qt::CaseInsensitive)) photos << photo.mid(root.size());
+        if (!photo.endsWith(".gif", Qt::CaseInsensitive)) photos << photo.mid(folder.lastIndexOf('/'));
 }
 
 } // namespace
@@ -147,6 +147,6 @@ QList<AlbumFolder> albumFolders(const QString &root, const QList<PhotoKind> &kin
 QHash<QString, QSet<QString>> shotsBelow(const QString &root) {
     QHash<QString, QSet<QString>> shots;
     for (const QString &folder : foldersIn(root))
-        addShots(folder, 0, root, shots);
+        addShots(folder, 0, shots);
     return shots;
 }

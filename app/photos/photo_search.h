@@ -37,5 +37,5 @@ struct AlbumFolder {
 
 QList<AlbumFolder> albumFolders(const QString &root, const QList<PhotoKind> &kinds);
 
-// The photos shot at each event, by their paths below the root: a copy of a root holds the same ones.
+// The photos shot at each event, by their paths from its folder on: a copy of a root, or one in it, holds the same.
 QHash<QString, QSet<QString>> shotsBelow(const QString &root);

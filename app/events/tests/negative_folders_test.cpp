@@ -1,10 +1,12 @@
 #include "events/negative_folders.h"
 
 #include "events/event_files.h"
+#include "events/event_paths.h"
 #include "photos/tests/booth.h"
 #include "testing/wait.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -128,4 +130,34 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
+}
+
+// Whatever lies in there is printed: a guest's photo would come again and again.
+TEST_F(NegativeFoldersTest, NothingOfTheGuestsGoesIntoThePhotographersInbox) {
+    start(std::chrono::milliseconds(50));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    const QString inbox = folder.filePath("photos/" + inboxName), inside = inbox + "/negatives";
+    EXPECT_THROW(makeNegativeFolder(inbox), Problem);
+    EXPECT_THROW(makeNegativeFolder(inside), Problem);
+    EXPECT_NO_THROW(makeNegativeFolder(folder.filePath("photos/" + inboxName + "_old")));
+
+    QDir().mkpath(inside);
+    QFile::link(inside, folder.filePath("link"));
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) {
+        event.negativeFolder = folder.filePath("link"); // from a release that took any folder
+        event.compositeFolder = inbox + "/composite";
+    }));
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    async::wait(booth->composites.save(
+        {.content = "print", .eventId = event.id, .folder = guest.folder, .batch = guest.batch, .extension = ".png"}));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_FALSE(QDirIterator(inbox, QDir::Files, QDirIterator::Subdirectories).hasNext());
+    EXPECT_FALSE(booth->folders.problems().filter("底片").isEmpty());
+
+    const QDir right(folder.filePath("right"));
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = right.path(); }));
+    EXPECT_TRUE(waitFor([&] { return booth->folders.problems().filter("底片").isEmpty(); }));
+    EXPECT_EQ(right.entryList(QDir::Files).size(), 1);
 }

@@ -155,6 +155,23 @@ TEST_F(Gallery, ShowsEachPrintOnceWhenTheirDiskHasAnotherPath) {
     EXPECT_EQ(gallery->find(copy->path())->eventId, copy->eventId);
 }
 
+// The operator chose a folder in the one of before, or, with an earlier release, even an event's.
+TEST_F(Gallery, ShowsEachPrintOnceWhenRootsLieInEachOther) {
+    const Event event = booth->add("婚礼"), deleted = booth->add("彩排");
+    shoot(event);
+    for (const char *root : {"photos/party", "photos/婚礼"}) {
+        QDir().mkpath(folder.filePath(root));
+        booth->setRoot(folder.filePath(root));
+        shoot(event);
+        shoot(deleted);
+    }
+    async::wait(booth->events.remove(deleted.id));
+    async::wait(gallery->readAnew());
+    EXPECT_EQ(std::count_if(gallery->prints().begin(), gallery->prints().end(),
+                            [&](const GalleryItemRef &print) { return gallery->isListed(*print); }),
+              3);
+}
+
 TEST_F(Gallery, RemembersItsListAndReadsOnlyWhatHasChanged) {
     QDir(folder.path()).mkdir("photos");
     const Archive archive(*booth, 3, 75, 2);

@@ -115,6 +115,41 @@ TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
     }
     EXPECT_EQ(folders.removeDuplicates(), 0);
     EXPECT_EQ(booth->folders.problems(), QStringList());
+
+    // Files of the operator's would go into the recycle bin with the event.
+    QDir().mkpath(root + "/答谢宴/合同");
+    replaceFile(root + "/答谢宴/合同/1.pdf", "signed");
+    QDir().mkpath(root + "/彩排/原图"); // a power cut left it without a word whose it is
+    const Event dinner = booth->add("答谢宴");
+    const QString own = booth->start(dinner).folder;
+    EXPECT_EQ(own, root + "/答谢宴_" + dinner.id);
+    EXPECT_EQ(booth->start(booth->add("彩排")).folder, root + "/彩排");
+    restart();
+    EXPECT_EQ(booth->start(dinner).folder, own);
+}
+
+// From one folder into that above it, or the other way round: the photos are the same ones.
+TEST_F(PhotoArchiveTest, ARootInAnotherCountsNothingTwice) {
+    const Event event = booth->add("婚礼"), deleted = booth->add("彩排");
+    booth->save(booth->start(event), "one");
+    booth->save(booth->start(deleted), "secret");
+    for (const QString &other : {folder.filePath("disk"), root}) {
+        async::wait(booth->folders.setMainRoot(other));
+        booth->save(booth->start(event), "next");
+    }
+    async::wait(booth->events.remove(deleted.id));
+    EXPECT_EQ(async::wait(booth->folders.countShots()).ofEvent.value(event.id), 3);
+    qsizetype photos = 0;
+    for (const AlbumFolder &found : async::wait(booth->folders.album({PhotoKind::Original})).folders) {
+        EXPECT_EQ(found.event.eventId, event.id) << found.path.toStdString();
+        photos += found.photos.size();
+    }
+    EXPECT_EQ(photos, 3);
+
+    // These would mix all photos with one event's, or print them.
+    for (const char *taken : {"/婚礼/原图", "/photographer_inbox"})
+        EXPECT_THROW(async::wait(booth->folders.setMainRoot(root + taken)), Problem) << taken;
+    EXPECT_EQ(booth->folders.mainRoot().path, root);
 }
 
 TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
