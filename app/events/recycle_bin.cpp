@@ -5,6 +5,7 @@
 #include "base/worker.h"
 #include "events/event_files.h"
 #include "events/event_paths.h"
+#include "photos/gallery_sidecars.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -43,9 +44,8 @@ QList<FileMoveProblem> moveIntoBin(const QString &bin, const QString &eventId, c
 
 // What is known about photos, and may have been written anew since they went into the bin.
 bool isRecord(const QString &file) {
-    static const char *const endings[] = {".json", ".printed", ".groupdir", ".printref", ".imported"};
-    return std::any_of(std::begin(endings), std::end(endings),
-                       [&](const char *ending) { return file.endsWith(QLatin1String(ending)); });
+    return file.endsWith(".json") || std::any_of(sidecarEndings.begin(), sidecarEndings.end(),
+                                                 [&](const QString &ending) { return file.endsWith(ending); });
 }
 
 // All that either of them says. Where they differ, the one from the bin has the whole story.
@@ -69,6 +69,13 @@ void joinRecords(const RecycledFile &file) {
     QFile::remove(file.stored);
 }
 
+// A move that broke off leaves a file at both places. But as many copies may have been ordered since as before.
+bool isSameFile(const RecycledFile &file, qint64 deletedAt) {
+    const bool isLaterCount =
+        file.original.endsWith(".printed") && QFileInfo(file.original).lastModified().toMSecsSinceEpoch() > deletedAt;
+    return !isLaterCount && haveSameContent(file.stored, file.original);
+}
+
 // Says which of them are nowhere any more.
 QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
     QStringList missing, conflicts;
@@ -78,7 +85,7 @@ QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots)
         const bool isStored = QFile::exists(file.stored), isBack = QFile::exists(file.original);
         if (!isStored && !isBack) missing << file.original;
         if (isStored && !isBack) moves << FileMove{file.stored, file.original};
-        if (!isStored || !isBack || haveSameContent(file.stored, file.original)) continue;
+        if (!isStored || !isBack || isSameFile(file, record.deletedAt)) continue;
         if (isRecord(file.original))
             records << file;
         else

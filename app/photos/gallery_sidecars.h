@@ -20,6 +20,9 @@ struct GroupReference {
     bool operator==(const GroupReference &) const = default;
 };
 
+// What such files' names add to the photo's.
+inline const QStringList sidecarEndings{".printed", ".groupdir", ".printref", ".imported"};
+
 // Facts about a photo that its file can't hold, in small files beside it. What can't be read counts as not there.
 class GallerySidecars : public QObject {
     Q_OBJECT

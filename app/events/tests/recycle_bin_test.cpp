@@ -200,19 +200,21 @@ TEST_F(RecycleBinTest, WhatIsWrittenBehindADeletedEventIsJoinedWithIt) {
     booth->setRoot(root);
     const Event event = booth->add("婚礼");
     const PhotoGroup group = booth->start(event);
-    const QString photo = booth->save(group, "1").path;
+    const QString photo = booth->save(group, "1").path, again = booth->save(group, "2", 2).path;
     GallerySidecars sidecars(booth->preferences);
     async::wait(sidecars.addPrintedCount(photo, 2));
+    async::wait(sidecars.addPrintedCount(again, 1));
     booth->remove(event.id);
     ASSERT_FALSE(QFile::exists(photo));
 
     const QString film = booth->save(group, "GIF", 1, PhotoKind::Gif).path;
     async::wait(booth->archive.addFacts(group, {{"late", true}}));
     async::wait(sidecars.addPrintedCount(photo, 1));
+    async::wait(sidecars.addPrintedCount(again, 1)); // as many as before
     const auto number = readBatchRecord(group.folder, group.batch)->photo(1);
     EXPECT_EQ(booth->restore(), "");
     EXPECT_EQ(readFile(photo) + readFile(film), "1GIF");
-    EXPECT_EQ(readFile(photo + ".printed"), "3");
+    EXPECT_EQ(readFile(photo + ".printed") + readFile(again + ".printed"), "32");
     const auto record = readBatchRecord(group.folder, group.batch);
     ASSERT_TRUE(record && number);
     EXPECT_EQ(record->photo(1)->id, number->id);
