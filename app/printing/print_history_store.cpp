@@ -195,20 +195,24 @@ QCoro::Task<> PrintHistoryStore::fold() {
     if (ledger_) co_await ledger_->fold();
 }
 
-// A booth that runs for days fills its disk.
+// A booth that runs for days fills its disk. Looking through a season's pictures takes long, so after a search the next
+// one waits until a twentieth of the free room is used up, not only until the next order.
 QCoro::Task<> PrintHistoryStore::makeRoom() {
+    const auto look = [folder = folder_] { return freeBytes(folder); };
+    const qint64 free = co_await async::inWorker(look);
+    mostFree_ = std::max(mostFree_, free);
+    if (free >= spareBytes || free > mostFree_ - mostFree_ / 20) co_return;
     const auto begin = [folder = folder_, firstToGo = firstToGo_] { firstToGo([&] { return isShort(folder); }); };
     co_await async::inWorker(begin);
     const auto work = [folder = folder_](Ledger &ledger) {
         removeOldPrints(folder, ledger.read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
     };
     co_await ledger_->inTurn(work);
+    mostFree_ = co_await async::inWorker(look);
 }
 
 QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray image) {
-    const auto look = [folder = folder_] { return isShort(folder); };
-    const bool needsRoom = co_await async::inWorker(look);
-    if (needsRoom) co_await makeRoom();
+    co_await makeRoom();
     const QString name = safeAssetName(baseName) + "_input.jpg", path = folder_ + "/src/" + name;
     const auto work = [path, image] { replaceFile(path, image); };
     co_await async::inWorker(work);

@@ -82,4 +82,5 @@ private:
     async::Once loading_;
     PrintHistory history_;
     QTimer quiet_;
+    qint64 mostFree_ = std::numeric_limits<qint64>::max(); // bytes on the disk, since the last search for room
 };
