@@ -153,6 +153,17 @@ TEST_F(PhotoImportTest, APhotoThatCanNotBeDecodedIsNamedAndNotPrintedAsAnEmptySl
     EXPECT_FALSE(model.preview()->problem().contains("IMG_1.jpg"));
 }
 
+TEST_F(PhotoImportTest, APhotoWithMuchWrittenAboutItIsNoDamagedOne) {
+    const QStringList paths = photos(1);
+    QByteArray photo = readFile(paths[0]);
+    const QByteArray note = QByteArray("\xFF\xED\xFF\xFF") + QByteArray(65533, 'x');
+    photo.insert(2, note.repeated(5));
+    replaceFile(paths[0], photo);
+    model.choosePhotos(ImportModel::Single, paths);
+    ASSERT_TRUE(waitFor([&] { return model.preview() || booth.notices.tone() == NoticeService::Problem; }));
+    EXPECT_TRUE(model.preview()) << booth.notices.text().toStdString();
+}
+
 TEST_F(PhotoImportTest, ARetouchThatFailsIsToldAndNotReplacedByAPlainOne) {
     const auto strong = [](BeautyChoices &choices) { choices.config.neutralGraySmoothing = 0.5; };
     ASSERT_TRUE(async::wait(booth.looks.change(strong)));
