@@ -33,8 +33,16 @@ QCoro::Task<QString> ImportComposer::make(ImportSheet sheet, int number, Style s
 
     QByteArray print;
     if (design_) {
-        auto reading = async::inOwnThread([photos] { return readPhotos(photos); });
+        const auto read = [photos, isKnown = whole_.contains(photos)] {
+            const QList<QByteArray> contents = readPhotos(photos);
+            if (isKnown) return contents; // moved within its slot
+            for (const QByteArray &photo : contents)
+                decodePhoto(photo, 640); // composed undecodable, it would be an empty slot on paper
+            return contents;
+        };
+        auto reading = async::inOwnThread(read);
         const QList<QByteArray> contents = co_await reading;
+        whole_ << photos;
         PrintOptions options = optionsFor(sheet, number, style);
         for (auto frame = sheet.frames.begin(); frame != sheet.frames.end(); ++frame)
             options.imageOverrides[frame.key()] = frame->picture;

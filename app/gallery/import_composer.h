@@ -24,7 +24,8 @@ public:
         ImportTemplateLayer layer = ImportTemplateLayer::Original;
         bool isRetouched = false; // by the engine or not at all: then it throws
     };
-    // The new print's file; the sheet's old one is gone then. `number` is the sheet's in this import.
+    // The new print's file; the sheet's old one is gone then. Throws for a photo that can't be decoded. `number` is the
+    // sheet's in this import.
     QCoro::Task<QString> make(ImportSheet sheet, int number, Style style);
 
     // The same print as AI styles need it.
@@ -39,5 +40,6 @@ private:
     const QString eventId_;
     const std::shared_ptr<QTemporaryDir> folder_;
     QMap<QString, QString> retouched_; // by the photo
+    QSet<QStringList> whole_;          // photos of a print that can all be decoded
     int prints_ = 0;                   // that were ever made
 };

@@ -19,6 +19,14 @@ QList<QStringList> sheetsOf(const QStringList &photos, ImportModel::Kind kind, i
     return sheets;
 }
 
+static bool tellsSize(const QByteArray &header) {
+    try {
+        return photoSize(header).isValid();
+    } catch (const Problem &) {
+        return false;
+    }
+}
+
 // By their headers: a card with hundreds of large photos answers in a moment.
 static QStringList unreadable(const QStringList &photos) {
     constexpr qint64 headerSize = 256 * 1024;
@@ -33,10 +41,11 @@ static QStringList unreadable(const QStringList &photos) {
                 photoSize(header + file.readAll());
                 continue;
             }
-            photoSize(header);
             file.seek(std::max<qint64>(0, file.size() - headerSize));
-            if (file.readAll().contains("\xFF\xD9")) continue;
-            file.seek(0); // a copy that broke off has no end, but some phones put a film behind it
+            if (tellsSize(header) && file.readAll().contains("\xFF\xD9")) continue;
+            // A copy that broke off has no end, but some phones put a film behind it, and some programs write more
+            // about a photo than the header holds.
+            file.seek(0);
             decodePhoto(file.readAll(), 640);
         } catch (const std::exception &) {
             found << QFileInfo(path).fileName();

@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "beauty/beauty_page_model.h"
 #include "gallery/photos_behind.h"
 #include "gallery/rebeauty.h"
@@ -134,6 +135,33 @@ TEST_F(PhotoImportTest, ADamagedPhotoIsNamedBeforeAnythingIsMade) {
     ASSERT_TRUE(waitFor([&] { return booth.notices.tone() == NoticeService::Problem; }));
     EXPECT_TRUE(booth.notices.text().contains("IMG_3.jpg")) << booth.notices.text().toStdString();
     EXPECT_FALSE(model.preview());
+}
+
+TEST_F(PhotoImportTest, APhotoThatCanNotBeDecodedIsNamedAndNotPrintedAsAnEmptySlot) {
+    const QStringList paths = photos(2);
+    QByteArray damaged = readFile(paths[1]); // its header and end are whole
+    const qsizetype scan = damaged.indexOf("\xFF\xDA") + 14;
+    damaged.remove(scan, damaged.size() - 2 - scan);
+    replaceFile(paths[1], damaged);
+    bool isAsked = false;
+    QObject::connect(&model, &ImportModel::templateWanted, [&] { isAsked = true; });
+    model.choosePhotos(ImportModel::Batch, paths);
+    ASSERT_TRUE(waitFor([&] { return isAsked; }));
+    model.chooseTemplate(strip().id);
+    ASSERT_TRUE(waitFor([&] { return model.preview() && !model.preview()->problem().isEmpty(); }));
+    EXPECT_TRUE(model.preview()->problem().contains("IMG_2.jpg")) << model.preview()->problem().toStdString();
+    EXPECT_FALSE(model.preview()->problem().contains("IMG_1.jpg"));
+}
+
+TEST_F(PhotoImportTest, APhotoWithMuchWrittenAboutItIsNoDamagedOne) {
+    const QStringList paths = photos(1);
+    QByteArray photo = readFile(paths[0]);
+    const QByteArray note = QByteArray("\xFF\xED\xFF\xFF") + QByteArray(65533, 'x');
+    photo.insert(2, note.repeated(5));
+    replaceFile(paths[0], photo);
+    model.choosePhotos(ImportModel::Single, paths);
+    ASSERT_TRUE(waitFor([&] { return model.preview() || booth.notices.tone() == NoticeService::Problem; }));
+    EXPECT_TRUE(model.preview()) << booth.notices.text().toStdString();
 }
 
 TEST_F(PhotoImportTest, ARetouchThatFailsIsToldAndNotReplacedByAPlainOne) {
