@@ -1,5 +1,6 @@
 #include "events/event_files.h"
 
+#include "photos/gallery_sidecars.h"
 #include "photos/photo_records.h"
 
 #include <QDir>
@@ -62,6 +63,8 @@ QStringList eventFilesBelow(const QString &folder, const QString &eventId) {
 QStringList companionsOf(const QString &photo, const QString &negativeFolder) {
     const QFileInfo file(photo);
     QStringList found{photoInfoFile(photo)};
+    for (const QString &ending : sidecarEndings)
+        found << photo + ending;
     if (file.suffix() == "mp4") {
         const QString cover = file.path() + "/" + file.completeBaseName() + ".jpg";
         found << cover << photoInfoFile(cover);

@@ -37,6 +37,9 @@ public:
     // Deletes the batch's earlier prints, except those to keep. Never fails; a disk that hangs keeps them.
     QCoro::Task<> removeBatchComposites(PhotoGroup group, QStringList keep);
 
+    // Somebody else has deleted such a print from the disk.
+    void noteRemoved(const QString &eventId, const QString &path) { emit compositeRemoved(eventId, path); }
+
     // All prints of the event, wherever they are, except on a disk that hangs.
     QCoro::Task<QStringList> compositesOf(QString eventId);
 

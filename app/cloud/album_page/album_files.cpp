@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "events/event_files.h"
 #include "photos/ai_frames.h"
-#include "photos/photo_records.h"
+#include "photos/gallery_sidecars.h"
 
 #include <QDir>
 
@@ -36,15 +36,34 @@ int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
     return added;
 }
 
+// Those in AI styles are other pictures than the one in the album.
+static QMultiHash<BatchId, QString> plainPrints(const QStringList &prints) {
+    QMultiHash<BatchId, QString> found;
+    for (const QString &print : prints) {
+        const auto group = GallerySidecars::readGroupReference(print);
+        if (!group) continue;
+        const QFileInfo file(print);
+        const auto name = PhotoName::parse(file.fileName());
+        const QString unnumbered = nameWithoutNumber(group->batch, PhotoKind::Composed, 1, {}, "." + file.suffix());
+        if (name ? name->effect.isEmpty() : file.fileName() == unnumbered) found.insert(group->batch, print);
+    }
+    return found;
+}
+
 // What belongs to a photo is found by it, so that goes first.
-QList<PhotoRemoval> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder) {
+QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
+                                         const QString &negativeFolder) {
+    const QMultiHash<BatchId, QString> printsOf = plainPrints(prints);
     QList<PhotoRemoval> removals;
-    for (const QString &photo : photos) {
-        PhotoRemoval removal{batchOfPhoto(photo).value_or(BatchId()), photo, {}};
-        const QStringList files = companionsOf(photo, negativeFolder) + QStringList{photo};
-        for (const QString &file : files)
-            if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;
-        removeAiFrames(photo);
+    for (const FoundPhoto &photo : photos) {
+        PhotoRemoval removal{batchOfPhoto(photo.path).value_or(BatchId()), photo.path, {}, {}};
+        const bool isPrint = photo.kind == PhotoKind::Composed;
+        if (isPrint) removal.prints = printsOf.values(removal.batch) << photo.path;
+        for (const QString &picture : isPrint ? removal.prints : QStringList{photo.path}) {
+            for (const QString &file : companionsOf(picture, negativeFolder) + QStringList{picture})
+                if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;
+            removeAiFrames(picture);
+        }
         removals << removal;
     }
     return removals;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "photos/photo_names.h"
+#include "photos/photo_search.h"
 
 #include <QStringList>
 
@@ -8,10 +8,13 @@
 // is no picture or can't be read is left out. Blocks: call it in a worker.
 int addPhotosToEventAlbum(const QString &folder, const QStringList &files);
 
-// Removes photos and videos with all that belongs to them, also from the event's folder for handing over. Blocks.
+// Removes photos and videos with all that belongs to them, also from the event's folder for handing over. A finished
+// print lies among the event's `prints` once more, from where guests order copies: it goes there, too. Blocks.
 struct PhotoRemoval {
     BatchId batch;
     QString path;
-    QStringList left; // the files that can't be removed: the photo itself, or what belongs to it
+    QStringList prints; // a finished one's two places: guests may have ordered copies from either
+    QStringList left;   // the files that can't be removed: the photo itself, or what belongs to it
 };
-QList<PhotoRemoval> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder);
+QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
+                                         const QString &negativeFolder);

@@ -151,8 +151,9 @@ void CloudAlbumServiceModel::showCode(int event) {
 
 void CloudAlbumServiceModel::openAlbum(int event) {
     const SharedEvent &shown = events_.at(event);
-    const EventAlbumModel::Services services{services_.album,         services_.folders,      services_.cloud.events,
-                                             services_.cloud.uploads, services_.cloud.locale, services_.cloud.notices};
+    const EventAlbumModel::Services services{services_.album,        services_.folders,      services_.composites,
+                                             services_.printing,     services_.cloud.events, services_.cloud.uploads,
+                                             services_.cloud.locale, services_.cloud.notices};
     album_ = std::make_unique<EventAlbumModel>(services, shown.event, shown.name.isEmpty() ? shown.time : shown.name);
     emit albumChanged();
 }

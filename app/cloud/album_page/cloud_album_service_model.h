@@ -66,6 +66,8 @@ public:
         VendorCloudModel::Services cloud;
         CloudAlbum &album;
         EventFolders &folders;
+        CompositeStore &composites;
+        PrinterService &printing;
         AlbumQrModel &codes;
         BlessingVideos &blessings;
         std::function<void(const QString &cue)> say = [](const QString &) {};

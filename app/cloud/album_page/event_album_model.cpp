@@ -20,6 +20,21 @@ QString printFolder(const QString &eventFolder) {
     return known.isEmpty() ? eventFolder + "/" + photoKindLabel(PhotoKind::Composed) : known;
 }
 
+// Nobody wants these prints any more. Says why one may still come out.
+QCoro::Task<QString> cancelCopies(PrinterService &printing, QSet<QString> photos) {
+    QString problem;
+    for (const PrintJobRef &job : printing.jobs()) {
+        if (job->isOver() || job->remote || !photos.contains(job->photoFile)) continue;
+        try {
+            auto cancelling = printing.cancelJob(recordKey(*job));
+            co_await cancelling;
+        } catch (const std::exception &error) {
+            problem = numberText(*job) + " " + Problem::of(error).text();
+        }
+    }
+    co_return problem;
+}
+
 } // namespace
 
 EventAlbumModel::EventAlbumModel(const Services &services, const AlbumEvent &event, const QString &name)
@@ -122,32 +137,49 @@ void EventAlbumModel::tap(int row) {
 void EventAlbumModel::refresh() { work(this, busy_, services_.album.rescan(), services_.notices); }
 
 void EventAlbumModel::removeChosen() {
-    QStringList paths;
+    QList<FoundPhoto> photos;
     for (const Item &item : items_)
-        if (chosen_.contains(item.path)) paths << item.path;
-    if (!paths.isEmpty()) work(this, busy_, removeNow(paths), services_.notices);
+        if (chosen_.contains(item.path)) photos << FoundPhoto{item.path, item.kind};
+    if (!photos.isEmpty()) work(this, busy_, removeNow(photos), services_.notices);
 }
 
 void EventAlbumModel::add(const QStringList &files) { work(this, busy_, addNow(files), services_.notices); }
 
-QCoro::Task<> EventAlbumModel::removeNow(QStringList paths) {
+QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     const QPointer self = this;
-    CloudUpload &uploads = services_.uploads;
-    const Event *const event = services_.events.find(manifest_.eventId);
+    const Services services = services_;
+    const QString eventId = manifest_.eventId;
+    const Event *const event = services.events.find(eventId);
     const QString negatives = event ? expandHome(event->negativeFolder) : QString();
-    auto removing = async::inOwnThread([paths, negatives] { return removeFromEventAlbum(paths, negatives); });
+    QStringList prints;
+    const bool hasPrints = std::any_of(photos.begin(), photos.end(),
+                                       [](const FoundPhoto &photo) { return photo.kind == PhotoKind::Composed; });
+    if (event && hasPrints) {
+        auto finding = services.composites.compositesOf(eventId);
+        prints = co_await finding;
+    }
+    const auto remove = [photos, prints, negatives] { return removeFromEventAlbum(photos, prints, negatives); };
+    auto removing = async::inOwnThread(remove);
     const QList<PhotoRemoval> removals = co_await removing;
     QStringList left;
+    QSet<QString> gone;
     int removed = 0;
     for (const PhotoRemoval &photo : removals) {
-        if (!photo.left.contains(photo.path)) uploads.remove(photo.batch, photo.path);
+        if (!photo.left.contains(photo.path)) services.uploads.remove(photo.batch, photo.path);
+        for (const QString &print : photo.prints) {
+            services.composites.noteRemoved(eventId, print);
+            gone << print;
+        }
         removed += photo.left.isEmpty();
         left << photo.left;
     }
+    auto cancelling = cancelCopies(services.printing, gone);
+    const QString problem = co_await cancelling;
     if (!self) co_return;
     chosen_.clear();
     co_await services_.album.rescan();
     if (!self) co_return;
+    if (!problem.isEmpty()) throw Problem(problem);
     if (left.isEmpty()) co_return tell("album_removed", removed);
     const qsizetype named = std::min<qsizetype>(left.size(), 3);
     QString files = left.first(named).join("、");

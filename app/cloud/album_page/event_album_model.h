@@ -3,6 +3,8 @@
 #include "cloud/album/cloud_album.h"
 #include "cloud/uploads/cloud_upload.h"
 #include "core/locale_service.h"
+#include "photos/composite_store.h"
+#include "printing/printer_service.h"
 #include "ui/notice_service.h"
 
 #include <QAbstractListModel>
@@ -23,6 +25,8 @@ public:
     struct Services {
         CloudAlbum &album;
         EventFolders &folders;
+        CompositeStore &composites;
+        PrinterService &printing;
         const EventService &events;
         CloudUpload &uploads;
         const LocaleService &locale;
@@ -57,7 +61,7 @@ private:
     void follow();
     QCoro::Task<> show();
     void replace(const QList<Item> &items);
-    QCoro::Task<> removeNow(QStringList paths);
+    QCoro::Task<> removeNow(QList<FoundPhoto> photos);
     QCoro::Task<> addNow(QStringList files);
     void tell(const QString &key, int count);
 

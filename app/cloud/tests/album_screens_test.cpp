@@ -116,8 +116,10 @@ protected:
                                             booth_.uploads, booth_.reports, booth_.events,  locale_,
                                             notices_,       navigator_};
     BlessingVideos blessings_{booth_.api, booth_.http};
-    const CloudAlbumServiceModel::Services services_{cloud_, album_,     booth_.folders,
-                                                     codes_, blessings_, [this](const QString &cue) { cues_ << cue; }};
+    CompositeStore composites_{booth_.events, booth_.folders, booth_.numbering, booth_.folder};
+    const CloudAlbumServiceModel::Services services_{
+        cloud_,    album_, booth_.folders, composites_,
+        printing_, codes_, blessings_,     [this](const QString &cue) { cues_ << cue; }};
 };
 
 } // namespace
@@ -296,6 +298,50 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
     EXPECT_EQ(cues_, QStringList("videoQrcode"));
     EXPECT_TRUE(page::savePicture(view, "blessing_code"));
     EXPECT_TRUE(readCode("blessing_code").contains(model.blessingCode()->guestUrl())); // beside the album's, behind it
+}
+
+// A guest wants it gone: nobody finds it in the gallery, and no copy comes out any more.
+TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
+    const Event event = booth_.add("婚礼");
+    const auto keep = [&](const PhotoGroup &group, const QByteArray &jpeg, const QString &variant = {}) {
+        return async::wait(composites_.save(
+            {.content = jpeg, .eventId = event.id, .folder = group.folder, .batch = group.batch, .variant = variant}));
+    };
+    const auto order = [&](const QString &print) {
+        PrintRequest request;
+        request.image = readFile(print);
+        request.profiles = {PrinterProfile{.id = "unplugged", .printerId = "mac_cups:unplugged"}};
+        request.eventId = event.id;
+        request.file = QtFuture::makeReadyFuture(print);
+        return async::wait(printing_.submitPrint(request)).records.value(0);
+    };
+    const PhotoGroup guest = booth_.guest(event), other = booth_.guest(event);
+    for (const PhotoGroup &group : {guest, other})
+        async::wait(booth_.archive.save(group, {.content = picture("green"), .kind = PhotoKind::Composed}));
+    const QString print = keep(guest, picture("green")), styled = keep(guest, picture("blue"), "ai"),
+                  others = keep(other, picture("green"));
+    const QString unwanted = order(print), wanted = order(others);
+    QStringList told;
+    QObject::connect(&composites_, &CompositeStore::compositeRemoved,
+                     [&](const QString &, const QString &path) { told << path; });
+
+    async::wait(album_.rescan());
+    CloudAlbumServiceModel model(services_);
+    ASSERT_TRUE(waitFor([&] { return model.eventCount() == 1; }));
+    model.openAlbum(0);
+    EventAlbumModel &album = *model.album();
+    ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
+    album.tap(QFileInfo(print).fileName() < QFileInfo(others).fileName() ? 0 : 1);
+    album.removeChosen();
+    ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
+    QStringList left{styled, others};
+    left.sort();
+    EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), left);
+    EXPECT_EQ(told.value(0), print);
+    EXPECT_FALSE(QFile::exists(print + ".groupdir") || QFile::exists(photoInfoFile(print)));
+    const PrintHistory &history = booth_.history.history();
+    EXPECT_EQ(history.byKey(unwanted)->status, PrintJobStatus::Cancelled);
+    EXPECT_FALSE(history.byKey(wanted)->isOver());
 }
 
 TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {

@@ -28,14 +28,17 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
+void countPrintsOf(const QString &eventId, EventService &events, const PrintHistory &history) {
+    if (history.baseline(eventId)) events.setPrintedCount(eventId, history.printedCopies(eventId));
+}
+
 // Events write their counts now and then: after a power cut the records know more.
 QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
     co_await events.load();
     co_await store.load();
     const QList<Event> all = events.events();
     for (const Event &event : all)
-        if (store.history().baseline(event.id))
-            events.setPrintedCount(event.id, store.history().printedCopies(event.id));
+        countPrintsOf(event.id, events, store.history());
 }
 
 // The numbers of the photos, as far as a notice has room for them: "12, 13 ×3 …".
@@ -95,6 +98,10 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
     QObject::connect(&service, &PrinterService::jobEnded, &events.events, [this, &events](const PrintJob &job) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
+    });
+    // Copies came out while it was deleted.
+    QObject::connect(&events.events, &EventService::eventReturned, &history, [this, &events](const QString &eventId) {
+        countPrintsOf(eventId, events.events, history.history());
     });
     QObject::connect(
         &service, &PrinterService::printerHeld, &core.notices,

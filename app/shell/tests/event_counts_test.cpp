@@ -1,0 +1,34 @@
+#include "shell/application/printing.h"
+
+#include "base/wait.h"
+#include "testing/wait.h"
+
+#include <QQuickWindow>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+// Its prints come out, whether somebody deletes it or not.
+TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
+    QTemporaryDir folder;
+    Channels channels;
+    QQuickWindow window;
+    Core core(AppPaths(folder.path()), channels, window);
+    EventsRoom events(core);
+    PrintingRoom printing(core, events);
+    async::wait(events.events.load());
+    async::wait(printing.history.load());
+    Event wish;
+    wish.name = "婚礼";
+    const Event event = async::wait(events.events.create(wish));
+    async::wait(printing.history.setBaselineIfAbsent(event.id, 3));
+    async::wait(events.bin.remove(event.id, false));
+
+    PrintJob job;
+    job.id = job.recordId = "late";
+    job.eventId = event.id;
+    job.createdAt = job.finishedAt = QDateTime::currentDateTime();
+    async::wait(printing.history.add(job));
+    async::wait(events.bin.restore(async::wait(events.bin.records()).value(0)));
+    EXPECT_EQ(events.events.find(event.id)->printedCount, 4);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
+}
