@@ -81,6 +81,17 @@ public:
         return refresh();
     }
 
+    // Reads a file that the first change would wait for. A damaged or missing one is left to that change.
+    void readAhead() {
+        const LedgerLog::Lock lock(log_);
+        if (!log_.wasReplaced()) return;
+        const std::optional<QByteArray> content = log_.reread();
+        if (auto document = content ? form_.read(*content) : std::nullopt)
+            document_ = std::move(*document);
+        else
+            log_.forget();
+    }
+
     // Decides on the newest document and makes the change last. Without a change nothing is written.
     const Document &change(const std::function<std::optional<QJsonObject>(const Document &)> &decide) {
         const LedgerLog::Lock lock(log_);

@@ -10,20 +10,14 @@ template <class T>
 QCoro::Task<T> whileDiskAnswers(QCoro::Task<T> work, std::chrono::milliseconds patience) {
     const async::Shared<T> shared(std::move(work));
     QFuture<T> result = shared.future();
-    QPromise<void> either;
-    either.start();
-    QFutureWatcher<T> watcher;
     QTimer timer;
-    QObject::connect(&watcher, &QFutureWatcherBase::finished, [&either] { either.finish(); });
-    QObject::connect(&timer, &QTimer::timeout, [&either] { either.finish(); });
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, &timer, [&timer] {
         constexpr std::chrono::milliseconds last{4000};
         timer.start(std::min(timer.remainingTimeAsDuration(), last));
     });
-    watcher.setFuture(result);
     timer.start(patience);
-    QFuture<void> first = either.future();
-    co_await first;
+    auto waiting = async::endsOrFires(result, timer);
+    co_await waiting;
     if (!result.isFinished()) throw async::TimedOut("磁盘没有响应");
     co_return co_await result;
 }

@@ -166,8 +166,7 @@ PhotoNumberAllocator::PhotoNumberAllocator(const QString &folder, std::function<
                                 .write = toFile,
                                 .apply = apply,
                                 .rebuild =
-                                    [this, photoRoots, backup = folder + "/sequence.json.bak"](const QString &aside) {
-                                        if (isReadAhead_) throw Problem("照片编号文件无法读取");
+                                    [photoRoots, backup = folder + "/sequence.json.bak"](const QString &aside) {
                                         NumberSequences sequences = numbersOnDisk(photoRoots());
                                         readSequences(readFile(backup), sequences);
                                         if (!aside.isEmpty()) readSequences(readFile(aside), sequences);
@@ -189,12 +188,10 @@ void PhotoNumberAllocator::fold() {
 
 void PhotoNumberAllocator::readAhead() {
     const QMutexLocker lock(&mutex_);
-    isReadAhead_ = true;
     try {
-        ledger_.read();
+        ledger_.readAhead();
     } catch (const std::exception &) { // the first number tells of it
     }
-    isReadAhead_ = false;
 }
 
 PhotoNumber PhotoNumberAllocator::allocate(const Request &request) {

@@ -57,6 +57,6 @@ private:
     QString folder_;
     QMutex mutex_;
     LedgerFile<NumberSequences> ledger_;
-    bool isUsed_ = false, isReadAhead_ = false;
+    bool isUsed_ = false;
     QFuture<void> folding_;
 };
