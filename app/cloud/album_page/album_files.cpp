@@ -36,30 +36,47 @@ int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
     return added;
 }
 
-// Those in AI styles are other pictures than the one in the album.
-static QMultiHash<BatchId, QString> plainPrints(const QStringList &prints) {
-    QMultiHash<BatchId, QString> found;
+// Those in the gallery, by their batches. The ones in AI styles are other pictures than the album's print.
+struct GalleryPrints {
+    QMultiHash<BatchId, QString> plain, styled;
+};
+
+static GalleryPrints byBatch(const QStringList &prints) {
+    GalleryPrints found;
     for (const QString &print : prints) {
         const auto group = GallerySidecars::readGroupReference(print);
         if (!group) continue;
         const QFileInfo file(print);
         const auto name = PhotoName::parse(file.fileName());
         const QString unnumbered = nameWithoutNumber(group->batch, PhotoKind::Composed, 1, {}, "." + file.suffix());
-        if (name ? name->effect.isEmpty() : file.fileName() == unnumbered) found.insert(group->batch, print);
+        const bool isPlain = name ? name->effect.isEmpty() : file.fileName() == unnumbered;
+        (isPlain ? found.plain : found.styled).insert(group->batch, print);
     }
     return found;
+}
+
+// The finished prints that go with a photo of the album.
+static QStringList printsWith(const FoundPhoto &photo, const BatchId &batch, const GalleryPrints &gallery) {
+    if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) << photo.path;
+    if (photo.kind != PhotoKind::AiStyle || batch.isEmpty()) return {};
+    QStringList prints = gallery.styled.values(batch);
+    const QString eventFolder = QFileInfo(QFileInfo(photo.path).path()).path();
+    for (const FoundPhoto &copy : photosOfBatch({eventFolder}, batch, {PhotoKind::AiComposed}))
+        prints << copy.path;
+    return prints;
 }
 
 // What belongs to a photo is found by it, so that goes first.
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
                                          const QString &negativeFolder) {
-    const QMultiHash<BatchId, QString> printsOf = plainPrints(prints);
+    const GalleryPrints gallery = byBatch(prints);
     QList<PhotoRemoval> removals;
     for (const FoundPhoto &photo : photos) {
         PhotoRemoval removal{batchOfPhoto(photo.path).value_or(BatchId()), photo.path, {}, {}};
-        const bool isPrint = photo.kind == PhotoKind::Composed;
-        if (isPrint) removal.prints = printsOf.values(removal.batch) << photo.path;
-        for (const QString &picture : isPrint ? removal.prints : QStringList{photo.path}) {
+        removal.prints = printsWith(photo, removal.batch, gallery);
+        QStringList pictures = removal.prints;
+        if (!pictures.contains(photo.path)) pictures << photo.path;
+        for (const QString &picture : std::as_const(pictures)) {
             for (const QString &file : companionsOf(picture, negativeFolder) + QStringList{picture})
                 if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;
             removeAiFrames(picture);

@@ -9,11 +9,12 @@
 int addPhotosToEventAlbum(const QString &folder, const QStringList &files);
 
 // Removes photos and videos with all that belongs to them, also from the event's folder for handing over. A finished
-// print lies among the event's `prints` once more, from where guests order copies: it goes there, too. Blocks.
+// print lies among the event's `prints` once more, from where guests order copies: it goes there, too, and one in an AI
+// style with the photos that were painted for it. Blocks.
 struct PhotoRemoval {
     BatchId batch;
     QString path;
-    QStringList prints; // a finished one's two places: guests may have ordered copies from either
+    QStringList prints; // finished ones that went with it, in both places: guests may have ordered copies from either
     QStringList left;   // the files that can't be removed: the photo itself, or what belongs to it
 };
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,

@@ -152,9 +152,10 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     const Event *const event = services.events.find(eventId);
     const QString negatives = event ? expandHome(event->negativeFolder) : QString();
     QStringList prints;
-    const bool hasPrints = std::any_of(photos.begin(), photos.end(),
-                                       [](const FoundPhoto &photo) { return photo.kind == PhotoKind::Composed; });
-    if (event && hasPrints) {
+    const bool mayHavePrints = std::any_of(photos.begin(), photos.end(), [](const FoundPhoto &photo) {
+        return photo.kind == PhotoKind::Composed || photo.kind == PhotoKind::AiStyle;
+    });
+    if (event && mayHavePrints) {
         auto finding = services.composites.compositesOf(eventId);
         prints = co_await finding;
     }

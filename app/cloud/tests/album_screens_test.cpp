@@ -342,6 +342,17 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     const PrintHistory &history = booth_.history.history();
     EXPECT_EQ(history.byKey(unwanted)->status, PrintJobStatus::Cancelled);
     EXPECT_FALSE(history.byKey(wanted)->isOver());
+
+    // The print in an AI style goes with the photo that was painted for it.
+    for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
+        async::wait(booth_.archive.save(guest, {.content = picture("blue"), .kind = kind}));
+    async::wait(album_.rescan());
+    ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
+    album.tap(1); // after the finished prints
+    album.removeChosen();
+    ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
+    EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), QStringList{others});
+    EXPECT_TRUE(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::AiStyle, PhotoKind::AiComposed}).isEmpty());
 }
 
 TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
