@@ -373,9 +373,12 @@ void EventService::setCount(const QString &eventId, qint64 Event::*counter, qint
 }
 
 void EventService::keepCounts(QList<Event> &events) const {
+    QHash<QString, const Event *> present; // a booth has thousands after years
+    for (const Event &event : state_.events)
+        present.insert(event.id, &event);
     for (Event &event : events)
-        if (const Event *present = find(event.id)) {
-            event.shotCount = present->shotCount;
-            event.printedCount = present->printedCount;
+        if (const Event *counted = present.value(event.id)) {
+            event.shotCount = counted->shotCount;
+            event.printedCount = counted->printedCount;
         }
 }
