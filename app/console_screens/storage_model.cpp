@@ -2,6 +2,7 @@
 
 #include "base/single_flight.h"
 #include "base/worker.h"
+#include "photos/outside_inbox.h"
 #include "platform/system_open/system_open.h"
 
 #include <QPointer>
@@ -49,7 +50,10 @@ void StorageModel::openFolder() {
 
 void StorageModel::choose(const QString &folder) {
     async::detach(this, chooseNow(folder), [this](const Problem &problem) {
-        tell(problem.code() == "not_saved" ? "flow_save_failed" : "storage_not_writable", NoticeService::Problem);
+        tell(problem.code() == "not_saved"   ? "flow_save_failed"
+             : problem.code() == folderTaken ? "storage_taken"
+                                             : "storage_not_writable",
+             NoticeService::Problem);
     });
 }
 

@@ -83,6 +83,10 @@ TEST_F(SettingsCards, PhotosGoWhereTheOperatorWants) {
     replaceFile(broken, "no folder");
     model.choose(broken);
     EXPECT_TRUE(hears("storage_not_writable"));
+    QDir().mkpath(folder.filePath("party/原图"));
+    writeEventManifest(folder.filePath("party"), {"evt-1", "婚礼"});
+    model.choose(folder.filePath("party/原图")); // whose photos would be mixed with all others
+    EXPECT_TRUE(hears("storage_taken"));
     EXPECT_EQ(model.folder(), before);
 
     QDir().mkpath(disk);
