@@ -11,7 +11,8 @@ Navigator::Target SessionEntrance::open(const QVariantMap &arguments) {
     const Event *event = events_.activeEvent();
     const QString usual = event ? event->activeTemplateId : QString();
     const Template *design = templates_.findTemplate(arguments.value("templateId", usual).toString());
-    if (!design) {
+    const bool isCard = design && !arguments.contains("templateId") && photoSlotCount(design->elements) == 0;
+    if (!design || isCard) { // nobody has chosen a print without a photo
         QVariantMap choice = TemplateSelectionModel::argumentsFor(event);
         choice.insert(phoneSessionOf(arguments));
         return {"/template-select", choice};

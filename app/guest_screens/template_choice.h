@@ -3,6 +3,7 @@
 #include "templates/template_service.h"
 
 #include <QtQml/qqmlregistration.h>
+#include <algorithm>
 
 // A template as guests choose it.
 struct TemplateChoice {
@@ -21,4 +22,12 @@ public:
 
 inline TemplateChoice choiceOf(const Template &design, const TemplateService &templates) {
     return {design.id, design.name, std::max(1, photoSlotCount(design.elements)), templates.previewOf(design)};
+}
+
+// What guests choose from. A table card is among an event's templates for its code only: their photo has no place on
+// it, so it is offered just where there is nothing else.
+inline QList<const Template *> forGuests(QList<const Template *> designs) {
+    const auto isCard = [](const Template *design) { return photoSlotCount(design->elements) == 0; };
+    if (!std::all_of(designs.cbegin(), designs.cend(), isCard)) designs.removeIf(isCard);
+    return designs;
 }

@@ -89,13 +89,16 @@ void CaptureTools::closeSettings() {
 }
 
 QList<TemplateChoice> CaptureTools::templates() const {
-    QList<TemplateChoice> ofEvent, all;
+    QList<const Template *> ofEvent, all;
     for (const Template &design : services_.templates.templates()) {
-        const TemplateChoice choice = choiceOf(design, services_.templates);
-        all << choice;
-        if (allowed_.contains(design.id)) ofEvent << choice;
+        all << &design;
+        if (allowed_.contains(design.id)) ofEvent << &design;
     }
-    return ofEvent.isEmpty() ? all : ofEvent;
+    const QList<const Template *> offered = forGuests(ofEvent.isEmpty() ? all : ofEvent);
+    QList<TemplateChoice> choices;
+    for (const Template *design : offered)
+        choices << choiceOf(*design, services_.templates);
+    return choices;
 }
 
 void CaptureTools::switchTemplate(const QString &id) {

@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "guest_screens/phone/phone_picture.h"
+#include "guest_screens/template_choice.h"
 #include "templates/template_json.h"
 
 #include <QCryptographicHash>
@@ -23,11 +24,14 @@ PhoneTemplates::PhoneTemplates(RemoteBooth &booth, const EventService &events, T
 }
 
 QList<Template> PhoneTemplates::offered() const {
-    QList<Template> list;
+    QList<const Template *> ofEvent;
     if (const Event *event = events_.activeEvent())
-        for (const QString &id :
-             event->templateIds.first(std::min<qsizetype>(event->templateIds.size(), mostTemplates)))
-            if (const Template *design = templates_.findTemplate(id)) list << *design;
+        for (const QString &id : event->templateIds)
+            if (const Template *design = templates_.findTemplate(id)) ofEvent << design;
+    QList<Template> list;
+    const QList<const Template *> offered = forGuests(ofEvent).mid(0, mostTemplates);
+    for (const Template *design : offered)
+        list << *design;
     return list;
 }
 

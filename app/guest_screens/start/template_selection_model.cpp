@@ -37,10 +37,13 @@ QCoro::Task<> TemplateSelectionModel::load(TemplateService *templates, QPointer<
 void TemplateSelectionModel::update() {
     shown_.clear();
     ids_.clear();
-    for (const Template &design : templates_.templates()) {
-        if (!allowed_.isEmpty() && !allowed_.contains(design.id)) continue;
-        ids_ << design.id;
-        shown_ << choiceOf(design, templates_);
+    QList<const Template *> allowed;
+    for (const Template &design : templates_.templates())
+        if (allowed_.isEmpty() || allowed_.contains(design.id)) allowed << &design;
+    const QList<const Template *> offered = forGuests(allowed);
+    for (const Template *design : offered) {
+        ids_ << design->id;
+        shown_ << choiceOf(*design, templates_);
     }
     if (loaded_ && !ids_.isEmpty() && !ids_.contains(selectedId_)) selectedId_ = ids_.first();
     emit templatesChanged();

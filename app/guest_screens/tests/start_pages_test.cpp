@@ -153,6 +153,22 @@ TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     EXPECT_EQ(navigator.pages().size(), 1);
 }
 
+TEST_F(StartPages, ATableCardIsOfferedOnlyWhereThereIsNothingElse) {
+    async::wait(templates.ensureLoaded());
+    Template card = *templates.findTemplate("tpl-005");
+    card.id = "card";
+    card.elements.removeIf([](const TemplateElement &element) { return element.type == ElementType::Photo; });
+    async::wait(templates.change([&card](TemplateLibrary &library) { library.templates.prepend(card); }));
+    for (const QStringList &ofEvent : {QStringList{"card", "tpl-005"}, QStringList{"card"}}) {
+        navigator.openRoute("/template-select", {{"templateIds", ofEvent}, {"activeTemplateId", "card"}});
+        const auto model = selection();
+        ASSERT_TRUE(waitFor([&] { return model->isLoaded(); }));
+        ASSERT_EQ(model->templates().size(), 1);
+        EXPECT_EQ(model->templates().first().id, ofEvent.last());
+        EXPECT_EQ(model->selected(), 0);
+    }
+}
+
 TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
     navigator.openRoute("/template-select", {{"templateIds", QStringList{"gone"}}});
     const auto model = selection();
