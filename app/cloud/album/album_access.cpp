@@ -13,8 +13,7 @@ QList<PhotoKind> AlbumAccess::kinds() const {
 AlbumAccess::Answer AlbumAccess::open(const AlbumIndex &index, AlbumDoor door, const QString &name) const {
     const auto place = index.find(name);
     if (!place) return {404};
-    const bool isRunning = !runningEvent.isEmpty() && place->event->event.eventId == runningEvent;
-    if (door == AlbumDoor::Internet && !place->isById && !isRunning) return {404};
+    if (door == AlbumDoor::Internet && !place->isById) return {404};
     return {200, *place, {}, name};
 }
 

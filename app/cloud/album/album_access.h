@@ -7,11 +7,10 @@ enum class AlbumDoor { Venue, Internet };
 
 // The one rule for whatever leaves the booth: every route asks it, and it knows no files but those of the index.
 //
-// In the venue all events are open. From outside, a guest gets the event that the link names by its id; what could be
-// guessed leads only into the running event, or the whole world would see every party.
+// In the venue all events are open. From outside, a guest gets the event that the link names by its id. Nothing else
+// leads anywhere, not even into the running event: the address outlives a party, and its guests would see the next one.
 struct AlbumAccess {
     bool sharesOriginals = false;
-    QString runningEvent; // its id; may be empty
 
     QList<PhotoKind> kinds() const; // those that are shared
 

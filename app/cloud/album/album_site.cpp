@@ -76,11 +76,8 @@ WebAnswer AlbumSite::answer(AlbumDoor door, const WebRequest &request) {
 
 WebAnswer AlbumSite::route(const Asked &asked) {
     const QByteArray &path = asked.request.path;
-    if (path == "/" || path == "/index.html") {
-        if (asked.door == AlbumDoor::Venue) return keptPage(asked, {}, [&] { return home(asked); });
-        const QString event = asked.state->access.runningEvent;
-        return event.isEmpty() ? unknown(asked.door) : redirect("/a/" + event.toUtf8().toPercentEncoding());
-    }
+    if (path == "/" || path == "/index.html")
+        return asked.door == AlbumDoor::Venue ? keptPage(asked, {}, [&] { return home(asked); }) : unknown(asked.door);
     if (path.startsWith("/a/")) return eventPage(asked);
     if (path.startsWith("/e/")) return placePage(asked);
     if (path.startsWith("/z/")) return archive(asked);

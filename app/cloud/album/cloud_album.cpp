@@ -43,10 +43,7 @@ void CloudAlbum::follow() {
     connect(&services_.config, &AppConfig::changed, this, &CloudAlbum::show);
 }
 
-AlbumAccess CloudAlbum::access() const {
-    const Event *const running = services_.events.activeEvent();
-    return {services_.config.settings().cloudShareOriginals, running ? running->id : QString()};
-}
+AlbumAccess CloudAlbum::access() const { return {services_.config.settings().cloudShareOriginals}; }
 
 void CloudAlbum::apply(const std::function<void(AlbumIndex &)> &change) {
     change(index_);

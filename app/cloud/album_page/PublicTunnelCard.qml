@@ -55,7 +55,7 @@ PlainCard {
         }
     }
     AlbumAddressRow {
-        visible: card.model.isPublic && card.model.tunnel === "on"
+        visible: card.model.isPublic && card.model.publicUrl !== ""
         address: card.model.publicUrl
         opens: true
         onCopyAsked: card.model.copy(address)

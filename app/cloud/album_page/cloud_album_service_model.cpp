@@ -30,7 +30,7 @@ void CloudAlbumServiceModel::update() {
     const CloudAlbum &album = services_.album;
     QStringList links;
     for (const AlbumAddressOption &option :
-         albumAddressOptions({}, {album.publicUrl(), album.lanAddresses(), album.port()}, {}))
+         albumAddressOptions({}, {publicUrl(), album.lanAddresses(), album.port()}, {}))
         links << option.address;
     if (links != links_) {
         links_ = links;
@@ -62,6 +62,12 @@ void CloudAlbumServiceModel::updateEvents() {
                                photos, uploads.value(id.isEmpty() ? event.key : id).summary(), event};
     }
     emit eventsChanged();
+}
+
+QString CloudAlbumServiceModel::publicUrl() const {
+    const Event *const running = services_.cloud.events.activeEvent();
+    const QString &address = services_.album.publicUrl();
+    return running && !address.isEmpty() ? address + eventAlbumPath(running->id) : QString();
 }
 
 QString CloudAlbumServiceModel::tunnel() const {

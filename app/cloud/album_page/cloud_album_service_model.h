@@ -50,7 +50,7 @@ class CloudAlbumServiceModel : public QObject {
     Q_PROPERTY(QString tunnel READ tunnel NOTIFY changed) // "off", "opening", "on" or "error"
     Q_PROPERTY(QString tunnelMessage READ tunnelMessage NOTIFY changed)
     Q_PROPERTY(bool hasTunnelProgram READ hasTunnelProgram NOTIFY changed)
-    Q_PROPERTY(QString publicUrl READ publicUrl NOTIFY changed)
+    Q_PROPERTY(QString publicUrl READ publicUrl NOTIFY changed) // of the running event; empty without one
     Q_PROPERTY(bool sharesOriginals READ sharesOriginals NOTIFY changed)
     Q_PROPERTY(QList<SharedEvent> events READ events NOTIFY eventsChanged) // the newest 20
     Q_PROPERTY(int eventCount READ eventCount NOTIFY eventsChanged)
@@ -82,7 +82,7 @@ public:
     QString tunnel() const;
     QString tunnelMessage() const;
     bool hasTunnelProgram() const { return services_.album.hasTunnelProgram(); }
-    QString publicUrl() const { return services_.album.publicUrl(); }
+    QString publicUrl() const;
     bool sharesOriginals() const { return settings().cloudShareOriginals; }
     const QList<SharedEvent> &events() const { return events_; }
     int eventCount() const { return int(services_.album.events().size()); }

@@ -37,7 +37,7 @@ QByteArray jpeg(QSize size, QColor colour) {
 
 TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
     const AlbumIndex index = twoWeddings();
-    const AlbumAccess access{false, "evt-1"};
+    const AlbumAccess access;
     struct Case {
         const char *address;
         int inVenue, fromOutside;
@@ -45,9 +45,9 @@ TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
     const Case photos[] = {
         {"evt-1/composed/H001.jpg", 200, 200},
         {"evt-2/composed/H001.jpg", 200, 200}, // whoever knows the id was given it
-        {"Anna/composed/H001.jpg", 200, 200},
+        {"Anna/composed/H001.jpg", 200, 404},
         {"Bea/composed/H001.jpg", 200, 404},
-        {"20260101_120000/composed/H001.jpg", 200, 200},
+        {"20260101_120000/composed/H001.jpg", 200, 404},
         {"20251231_120000/composed/H001.jpg", 200, 404},
         {"evt-2~20251231_120000/composed/H001.jpg", 200, 200},
         {"20200101_120000/composed/H001.jpg", 200, 404},
@@ -66,9 +66,9 @@ TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
         EXPECT_EQ(access.photo(index, AlbumDoor::Venue, each.address).status, each.inVenue) << each.address;
         EXPECT_EQ(access.photo(index, AlbumDoor::Internet, each.address).status, each.fromOutside) << each.address;
     }
-    EXPECT_EQ((AlbumAccess{true, {}}).photo(index, AlbumDoor::Venue, "evt-1/original/D001.jpg").photo.path,
+    EXPECT_EQ((AlbumAccess{true}).photo(index, AlbumDoor::Venue, "evt-1/original/D001.jpg").photo.path,
               "/photos/Anna/原图/D001.jpg");
-    EXPECT_EQ((AlbumAccess{true, {}}).photo(index, AlbumDoor::Venue, "evt-1/original/D002.heic").status, 404);
+    EXPECT_EQ((AlbumAccess{true}).photo(index, AlbumDoor::Venue, "evt-1/original/D002.heic").status, 404);
     const Case places[] = {{"evt-2", 200, 200}, {"Bea", 200, 404}, {"..", 400, 400}, {"", 400, 400}, {"%2e", 400, 400}};
     for (const Case &each : places) {
         EXPECT_EQ(access.place(index, AlbumDoor::Venue, each.address).status, each.inVenue) << each.address;
@@ -78,7 +78,7 @@ TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
 
 TEST(AlbumAccess, NoMixtureOfAddressesLeadsElsewhere) {
     const AlbumIndex index = twoWeddings();
-    const AlbumAccess access{false, "evt-1"};
+    const AlbumAccess access;
     const QByteArrayList places{"evt-1", "evt-2", "Bea", "Anna~", "evt-2~20251231_120000", "20251231_120000", "..", ""};
     const QByteArrayList kinds{"composed", "composed", "original", "原图", "%63omposed", "..", ""};
     const QByteArrayList names{"H001.jpg", "H001.jpg", "D001.jpg", "%2e%2e", "H001.jpg%00", "*"};
@@ -94,7 +94,8 @@ TEST(AlbumAccess, NoMixtureOfAddressesLeadsElsewhere) {
         if (found.status != 200) continue;
         ++opened;
         EXPECT_TRUE(found.photo.path.endsWith("/合成图/H001.jpg")) << address.constData();
-        EXPECT_TRUE(found.photo.path.startsWith("/photos/Anna/") || address.contains("evt-2")) << address.constData();
+        EXPECT_TRUE(address.contains(found.photo.path.startsWith("/photos/Anna/") ? "evt-1" : "evt-2"))
+            << address.constData();
     }
     EXPECT_GT(opened, 0);
 }
@@ -152,7 +153,7 @@ TEST(AlbumSite, ItsListOpensNothingFromOutsideAfterTheParty) {
 TEST(AlbumSite, TheWayBackFromOutsideLeadsToThePagesEvent) {
     const QTemporaryDir folder;
     AlbumSite site(folder.path());
-    site.show({twoWeddings(), {false, "evt-1"}, {}});
+    site.show({twoWeddings(), {}, {}});
     const auto shown = [&](AlbumDoor door, const QByteArray &path) {
         static const QRegularExpression data("id=\"data\">(.*)</script>");
         const QString page = site.answer(door, {path, "phone"}).body;
@@ -326,10 +327,10 @@ TEST(CloudAlbum, FollowsTheBoothToAnotherNetwork) {
         EXPECT_EQ(lanAddresses(each.interfaces), each.addresses);
 }
 
-TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
+TEST(PublicTunnel, LeadsFromOutsideToLinkedEventsOnly) {
     QTemporaryDir folder;
     AlbumBooth booth(folder.path());
-    const Event running = booth.add("Anna"), other = booth.add("Bea");
+    const Event running = booth.add("Anna");
     async::wait(booth.events.activate(running.id));
     QFile::link(QCoreApplication::applicationDirPath() + "/../../testing/tunnel", folder.filePath("tools"));
     const QString entrance = folder.filePath("entrance");
@@ -344,7 +345,9 @@ TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
 
     HttpRequest request;
     request.address = QUrl(QString::fromUtf8(readFile(entrance)) + "/");
-    EXPECT_EQ(async::wait(booth.http.send(request)).header("Location"), "/a/" + running.id.toUtf8());
+    EXPECT_EQ(async::wait(booth.http.send(request)).status, 404) << "the address outlives the party";
+    request.address.setPath(eventAlbumPath(running.id));
+    EXPECT_EQ(async::wait(booth.http.send(request)).status, 200);
     EXPECT_TRUE(booth.get("/").status == 200) << "in the venue there is a list";
 
     booth.album.stopTunnel();
