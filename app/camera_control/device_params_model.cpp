@@ -24,10 +24,11 @@ void DeviceParamsModel::show(const QString &deviceKey) {
         ++change; // what runs was for the camera before
     loading_ = writesKelvin_ = false;
     params_ = {};
-    brand_ = BrandParamsModel::serves(control_.center, deviceKey)
-                 ? std::make_unique<BrandParamsModel>(control_.center, control_.locale, deviceKey)
-                 : nullptr;
+    std::unique_ptr<BrandParamsModel> before = std::move(brand_);
+    if (BrandParamsModel::serves(control_.center, deviceKey))
+        brand_ = std::make_unique<BrandParamsModel>(control_.center, control_.locale, deviceKey);
     load();
+    if (before) before.release()->deleteLater(); // the page has let go of it by then
 }
 
 DeviceParamsModel::State DeviceParamsModel::state() const {

@@ -194,6 +194,16 @@ TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     EXPECT_TRUE(page::placeOf(view, "brand-iso"));
     EXPECT_TRUE(panel.isIdle());
     EXPECT_TRUE(page::savePicture(view, "camera_brand_panel"));
+
+    // A camera that is pulled takes its settings with it.
+    NoticeService notices;
+    DeviceParamsModel device(booth.control, notices);
+    QQuickView devices;
+    ASSERT_TRUE(page::open(devices, "CameraControl/DeviceParamsCard", device, {800, 500}));
+    device.show("canon:1");
+    ASSERT_TRUE(waitFor([&] { return page::placeOf(devices, "brand-iso").has_value(); }));
+    device.show({});
+    EXPECT_TRUE(waitFor([&] { return !page::placeOf(devices, "brand-iso"); }));
 }
 
 TEST(BrandParams, LeaveAHandSetCameraToItsOperator) {

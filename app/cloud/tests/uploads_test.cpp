@@ -258,7 +258,12 @@ TEST_F(UploadsTest, TroubleWithTheQueuesFileCostsNoPhoto) {
     EXPECT_EQ(readFile(queue), "[{\"id\": \"upl");
     booth_->shoot(guest, "meanwhile", 2);
     const qsizetype sent = signedPhotos();
+    int restored = 0;
+    const QObject listener;
+    QObject::connect(&booth_->uploads, &CloudUpload::restored, &listener, [&restored] { ++restored; });
+    const async::Shared<void> firstPress(booth_->uploads.retryQueueStorage());
     async::wait(booth_->uploads.retryQueueStorage());
+    EXPECT_EQ(restored, 1) << "or photos that came between two runs are gone from the list, and still go up";
     ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 2; }));
     expectAllThere();
     EXPECT_LE(signedPhotos(), sent + 2); // the new photo, and the group's manifest

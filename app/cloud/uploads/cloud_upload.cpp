@@ -78,7 +78,11 @@ void CloudUpload::followEvents() {
 
 // ---- the queue and its file
 
-QCoro::Task<> CloudUpload::restore() { return restoreNow(false); }
+QCoro::Task<> CloudUpload::restore() { return restore(false); }
+
+QCoro::Task<> CloudUpload::restore(bool startsAnew) {
+    return restoring_.run([this, startsAnew] { return restoreNow(startsAnew); });
+}
 
 QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
     QString problem;
@@ -113,7 +117,7 @@ QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
     wake();
 }
 
-QCoro::Task<> CloudUpload::retryQueueStorage() { return isRestored_ ? save() : restoreNow(true); }
+QCoro::Task<> CloudUpload::retryQueueStorage() { return isRestored_ ? save() : restore(true); }
 
 void CloudUpload::block(const QString &message) {
     if (std::exchange(blockingMessage_, message) == message) return;

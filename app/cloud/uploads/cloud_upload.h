@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/single_flight.h"
 #include "cloud/core/event_owners.h"
 #include "cloud/uploads/photo_sender.h"
 #include "cloud/uploads/upload_store.h"
@@ -75,6 +76,7 @@ private:
 
     QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void followEvents();
+    QCoro::Task<> restore(bool startsAnew);
     QCoro::Task<> restoreNow(bool startsAnew);
     void change(const QString &key, const Edit &edit);
     void changeAndSave(const QString &key, const Edit &edit);
@@ -93,6 +95,7 @@ private:
     PhotoSender sender_;
     UploadStore store_;
     UploadList uploads_;
+    SingleFlight<void> restoring_; // photos come in as soon as one run has ended
     bool isRestored_ = false, isSaving_ = false;
     QString blockingMessage_;
 
