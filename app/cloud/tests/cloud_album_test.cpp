@@ -94,8 +94,8 @@ TEST(AlbumAccess, NoMixtureOfAddressesLeadsElsewhere) {
         if (found.status != 200) continue;
         ++opened;
         EXPECT_TRUE(found.photo.path.endsWith("/合成图/H001.jpg")) << address.constData();
-        EXPECT_TRUE(address.contains(found.photo.path.startsWith("/photos/Anna/") ? "evt-1" : "evt-2"))
-            << address.constData();
+        const QString event = found.photo.path.startsWith("/photos/Anna/") ? "evt-1" : "evt-2";
+        EXPECT_TRUE(found.address.contains(event)) << address.constData();
     }
     EXPECT_GT(opened, 0);
 }
@@ -346,7 +346,7 @@ TEST(PublicTunnel, LeadsFromOutsideToLinkedEventsOnly) {
     HttpRequest request;
     request.address = QUrl(QString::fromUtf8(readFile(entrance)) + "/");
     EXPECT_EQ(async::wait(booth.http.send(request)).status, 404) << "the address outlives the party";
-    request.address.setPath(eventAlbumPath(running.id));
+    request.address.setPath("/a/" + running.id);
     EXPECT_EQ(async::wait(booth.http.send(request)).status, 200);
     EXPECT_TRUE(booth.get("/").status == 200) << "in the venue there is a list";
 
