@@ -24,10 +24,15 @@ inline TemplateChoice choiceOf(const Template &design, const TemplateService &te
     return {design.id, design.name, std::max(1, photoSlotCount(design.elements)), templates.previewOf(design)};
 }
 
-// What guests choose from. A table card is among an event's templates for its code only: their photo has no place on
-// it, so it is offered just where there is nothing else.
-inline QList<const Template *> forGuests(QList<const Template *> designs) {
-    const auto isCard = [](const Template *design) { return photoSlotCount(design->elements) == 0; };
-    if (!std::all_of(designs.cbegin(), designs.cend(), isCard)) designs.removeIf(isCard);
-    return designs;
+// What guests choose from: the event's templates, or all where this booth has none of them. They may have been deleted,
+// or lie only on the booth on which the event was planned. A table card is among them for its code only: guests' photos
+// have no place on it.
+inline QList<const Template *> forGuests(const QList<Template> &library, const QStringList &ofEvent) {
+    QList<const Template *> all, chosen;
+    for (const Template &design : library) {
+        if (photoSlotCount(design.elements) == 0) continue;
+        all << &design;
+        if (ofEvent.contains(design.id)) chosen << &design;
+    }
+    return chosen.isEmpty() ? all : chosen;
 }

@@ -1,5 +1,7 @@
 #include "templates/built_in_templates.h"
 
+#include "templates/template_json.h"
+
 #include <QRectF>
 #include <algorithm>
 
@@ -63,16 +65,6 @@ Template upright4R(const QString &id, const QString &name, TemplateLayout layout
     return t;
 }
 
-Template designOnly(Template t) {
-    t.updatedAt = {};
-    t.isFavorited = false;
-    t.printerProfileIds.clear();
-    t.series = t.group = std::nullopt;
-    for (TemplateElement &element : t.elements)
-        element.id.clear();
-    return t;
-}
-
 } // namespace
 
 QList<TemplateElement> stripPreset() {
@@ -128,5 +120,5 @@ QList<Template> buildDefaultTemplates() {
 bool isAsBuiltIn(const Template &design) {
     const QList<Template> all = buildDefaultTemplates();
     return std::any_of(all.begin(), all.end(),
-                       [mine = designOnly(design)](const Template &t) { return designOnly(t) == mine; });
+                       [mine = digestOf(design)](const Template &t) { return digestOf(t) == mine; });
 }

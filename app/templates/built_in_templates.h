@@ -4,7 +4,7 @@
 
 // What the booth offers before anybody made a template. Every call makes new elements with ids of their own.
 QList<Template> buildDefaultTemplates();
-bool isAsBuiltIn(const Template &design); // one of these, whatever its series, star and printers
+bool isAsBuiltIn(const Template &design); // looks like one of these
 Template buildLayeredSampleTemplate();    // shows layers and sizes: tpl-test-layers
 
 QList<TemplateElement> stripPreset();

@@ -1,6 +1,7 @@
 #include "templates/cloud_changes.h"
 
 #include "templates/built_in_templates.h"
+#include "templates/template_json.h"
 #include "templates/template_series.h"
 
 #include <algorithm>
@@ -13,6 +14,11 @@ QString nameByContent(const TemplateAsset &asset) {
 
 } // namespace
 
+void rememberInCloud(TemplateLibrary &library, const Template &design, int version) {
+    library.cloudVersions[design.id] = version;
+    library.cloudDesigns[design.id] = digestOf(design);
+}
+
 QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudTemplate &entry,
                       const QStringList &knownPrinters) {
     Template &design = bundle.design;
@@ -22,7 +28,7 @@ QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const Clo
     design.isFavorited = mine && mine->isFavorited;
     design.printerProfileIds = knownPrinterProfileIds(mine ? *mine : design, knownPrinters);
     QString keptAs;
-    if (mine && !library.cloudVersions.contains(entry.id) && !isAsBuiltIn(*mine)) {
+    if (mine && library.cloudDesigns.value(mine->id) != digestOf(*mine) && !isAsBuiltIn(*mine)) {
         Template own = *mine;
         own.id = newTemplateId() + "-" + mine->id.right(3);
         own.name += " 副本";
@@ -43,7 +49,7 @@ QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const Clo
     library.keep(design);
     library.addSeries(entry.series);
     library.addGroup(entry.series, entry.group);
-    library.cloudVersions[entry.id] = bundle.version;
+    rememberInCloud(library, design, bundle.version);
     return keptAs;
 }
 

@@ -203,7 +203,7 @@ QCoro::Task<int> CloudTemplateService::publish(Template design) {
                              .arg(version)
                              .arg(pictures.pictures.size());
 
-    const auto remember = [id = design.id, version](TemplateLibrary &library) { library.cloudVersions[id] = version; };
+    const auto remember = [design, version](TemplateLibrary &library) { rememberInCloud(library, design, version); };
     auto remembering = templates_.change(remember);
     try {
         co_await remembering;

@@ -5,6 +5,7 @@
 #include "templates/inside/asset_path.h"
 #include "templates/inside/strict_json.h"
 
+#include <QCryptographicHash>
 #include <QSet>
 #include <algorithm>
 #include <array>
@@ -211,6 +212,16 @@ QJsonObject templateToJson(const Template &t) {
             {"duplexStrip", t.duplexStrip},
             {"series", orNull(t.series)},
             {"group", orNull(t.group)}};
+}
+
+QString digestOf(Template design) {
+    design.updatedAt = {};
+    design.published = design.isFavorited = false;
+    design.printerProfileIds.clear();
+    design.series = design.group = std::nullopt;
+    for (TemplateElement &element : design.elements)
+        element.id.clear();
+    return QCryptographicHash::hash(json::compact(templateToJson(design)), QCryptographicHash::Sha256).toHex();
 }
 
 Template foreignTemplateFromJson(const QJsonObject &json) {

@@ -13,6 +13,9 @@ QJsonObject templateToJson(const Template &design);
 // own assets. Any path into this machine is taken out. Throws if something stands or is sized beyond reason.
 Template foreignTemplateFromJson(const QJsonObject &json);
 
+// Of what is printed: a template's series, star and printers are no part of its design.
+QString digestOf(Template design);
+
 TemplateElement elementFromJson(const QJsonObject &json);
 QJsonObject elementToJson(const TemplateElement &element);
 

@@ -95,6 +95,7 @@ TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files
     readGroups(stored.groups, library);
     for (auto entry = stored.cloudVersions.begin(); entry != stored.cloudVersions.end(); ++entry)
         library.cloudVersions[entry.key()] = int(entry->toDouble());
+    library.cloudDesigns = stored.cloudDesigns;
     for (const Template &design : library.templates) {
         library.addSeries(design.series.value_or(QString()));
         library.addGroup(design.series.value_or(QString()), design.group.value_or(QString()));
@@ -122,5 +123,7 @@ PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const
             table[entry.key()] = *entry;
         changes["pb_cloud_tpl_versions"] = QString(json::compact(table));
     }
+    if (before.cloudDesigns != after.cloudDesigns)
+        changes["pb_cloud_tpl_designs"] = QString(json::compact(after.cloudDesigns));
     return changes;
 }

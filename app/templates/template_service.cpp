@@ -49,11 +49,13 @@ StoredLibrary readStored(const PreferencesStore &store, PreferencesStore::Change
                                     [&] { return store.readTextList("pb_template_series"); });
     stored.templates = readOrMoveAside(store, "pb_templates", "读取模板存储失败，按无本地模板处理: ", changes,
                                        [&] { return store.readTextList("pb_templates"); });
-    stored.groups = readOrMoveAside(store, "pb_template_groups", "小组表解析失败(忽略): ", changes,
-                                    [&] { return tableOf(store.readText("pb_template_groups").value_or(QString())); });
-    stored.cloudVersions =
-        readOrMoveAside(store, "pb_cloud_tpl_versions", "云模板版本表解析失败(忽略): ", changes,
-                        [&] { return tableOf(store.readText("pb_cloud_tpl_versions").value_or(QString())); });
+    const auto readTable = [&](const QString &key, const QString &problem) {
+        return readOrMoveAside(store, key, problem, changes,
+                               [&] { return tableOf(store.readText(key).value_or(QString())); });
+    };
+    stored.groups = readTable("pb_template_groups", "小组表解析失败(忽略): ");
+    stored.cloudVersions = readTable("pb_cloud_tpl_versions", "云模板版本表解析失败(忽略): ");
+    stored.cloudDesigns = readTable("pb_cloud_tpl_designs", "云模板设计表解析失败(忽略): ");
     return stored;
 }
 

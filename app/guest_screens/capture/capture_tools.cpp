@@ -4,9 +4,9 @@
 
 using namespace std::chrono_literals;
 
-CaptureTools::CaptureTools(const Services &services, QStringList allowedTemplates)
+CaptureTools::CaptureTools(const Services &services, QStringList templatesOfEvent)
     : services_(services), recording_(services.video, services.flow, services.camera, services.notices, isFree_),
-      review_(services.flow, isFree_), allowed_(std::move(allowedTemplates)) {
+      review_(services.flow, isFree_), ofEvent_(std::move(templatesOfEvent)) {
     connect(&recording_, &RecordingModel::changed, this, &CaptureTools::changed);
     connect(&review_, &ShotReviewModel::changed, this, &CaptureTools::changed);
     connect(this, &CaptureTools::settingsChanged, this, &CaptureTools::changed);
@@ -89,12 +89,7 @@ void CaptureTools::closeSettings() {
 }
 
 QList<TemplateChoice> CaptureTools::templates() const {
-    QList<const Template *> ofEvent, all;
-    for (const Template &design : services_.templates.templates()) {
-        all << &design;
-        if (allowed_.contains(design.id)) ofEvent << &design;
-    }
-    const QList<const Template *> offered = forGuests(ofEvent.isEmpty() ? all : ofEvent);
+    const QList<const Template *> offered = forGuests(services_.templates.templates(), ofEvent_);
     QList<TemplateChoice> choices;
     for (const Template *design : offered)
         choices << choiceOf(*design, services_.templates);

@@ -73,7 +73,7 @@ public:
         ShowCode showVideoCode; // that leads to the guest's videos
         ShowCode showCode = {}; // that leads to the guest's photos; none: the album isn't used
     };
-    CaptureTools(const Services &services, QStringList allowedTemplates); // of the event; empty: all
+    CaptureTools(const Services &services, QStringList templatesOfEvent);
 
     Activity activity() const;
     bool isLocked() const { return activity() != Activity::Idle; }
@@ -117,7 +117,7 @@ private:
     const std::function<bool()> isFree_ = [this] { return !isLocked(); };
     RecordingModel recording_;
     ShotReviewModel review_;
-    const QStringList allowed_;
+    const QStringList ofEvent_;
     QStringList cameraIds_, cameraNames_;
     QString cameraId_, templateId_;
     std::unique_ptr<CameraSettingsModel> settings_;

@@ -24,13 +24,14 @@ PhoneTemplates::PhoneTemplates(RemoteBooth &booth, const EventService &events, T
 }
 
 QList<Template> PhoneTemplates::offered() const {
-    QList<const Template *> ofEvent;
-    if (const Event *event = events_.activeEvent())
-        for (const QString &id : event->templateIds)
-            if (const Template *design = templates_.findTemplate(id)) ofEvent << design;
+    const Event *event = events_.activeEvent();
+    if (!event || event->templateIds.isEmpty()) return {}; // phones can't start then
+    QList<const Template *> offered = forGuests(templates_.templates(), event->templateIds);
+    std::stable_sort(offered.begin(), offered.end(), [&ids = event->templateIds](const auto *a, const auto *b) {
+        return ids.indexOf(a->id) < ids.indexOf(b->id);
+    });
     QList<Template> list;
-    const QList<const Template *> offered = forGuests(ofEvent).mid(0, mostTemplates);
-    for (const Template *design : offered)
+    for (const Template *design : offered.mid(0, mostTemplates))
         list << *design;
     return list;
 }

@@ -6,7 +6,7 @@ TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveC
                                                SoundService &sounds, Navigator &navigator, const QVariantMap &arguments,
                                                std::chrono::milliseconds patience)
     : templates_(templates), sounds_(sounds), navigator_(navigator), camera_(live, camera),
-      allowed_(arguments.value("templateIds").toStringList()), onward_(phoneSessionOf(arguments)),
+      ofEvent_(arguments.value("templateIds").toStringList()), onward_(phoneSessionOf(arguments)),
       selectedId_(arguments.value("activeTemplateId").toString()) {
     connect(&templates_, &TemplateService::changed, this, &TemplateSelectionModel::update);
     patience_.setSingleShot(true);
@@ -37,10 +37,7 @@ QCoro::Task<> TemplateSelectionModel::load(TemplateService *templates, QPointer<
 void TemplateSelectionModel::update() {
     shown_.clear();
     ids_.clear();
-    QList<const Template *> allowed;
-    for (const Template &design : templates_.templates())
-        if (allowed_.isEmpty() || allowed_.contains(design.id)) allowed << &design;
-    const QList<const Template *> offered = forGuests(allowed);
+    const QList<const Template *> offered = forGuests(templates_.templates(), ofEvent_);
     for (const Template *design : offered) {
         ids_ << design->id;
         shown_ << choiceOf(*design, templates_);

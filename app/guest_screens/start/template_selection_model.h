@@ -18,7 +18,7 @@ class TemplateSelectionModel : public QObject {
     Q_PROPERTY(bool leaving READ isLeaving NOTIFY leavingChanged)
 
 public:
-    // `arguments`: templateIds (empty: all) and activeTemplateId, the one that is chosen at first.
+    // `arguments`: templateIds (of the event) and activeTemplateId, the one that is chosen at first.
     TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera, SoundService &sounds,
                            Navigator &navigator, const QVariantMap &arguments,
                            std::chrono::milliseconds patience = std::chrono::minutes(2));
@@ -49,7 +49,7 @@ private:
     SoundService &sounds_;
     Navigator &navigator_;
     GuestCamera camera_;
-    const QStringList allowed_;
+    const QStringList ofEvent_;
     const QVariantMap onward_; // what the next page gets as well
     QList<TemplateChoice> shown_;
     QStringList ids_;

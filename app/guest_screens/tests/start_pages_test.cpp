@@ -153,23 +153,28 @@ TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     EXPECT_EQ(navigator.pages().size(), 1);
 }
 
-TEST_F(StartPages, ATableCardIsOfferedOnlyWhereThereIsNothingElse) {
+// Of a table card and templates that this booth doesn't have, too.
+TEST_F(StartPages, GuestsAlwaysChooseAmongTemplatesWithPhotos) {
     async::wait(templates.ensureLoaded());
+    const qsizetype all = templates.templates().size();
     Template card = *templates.findTemplate("tpl-005");
     card.id = "card";
     card.elements.removeIf([](const TemplateElement &element) { return element.type == ElementType::Photo; });
     async::wait(templates.change([&card](TemplateLibrary &library) { library.templates.prepend(card); }));
-    for (const QStringList &ofEvent : {QStringList{"card", "tpl-005"}, QStringList{"card"}}) {
+    const QList<std::pair<QStringList, qsizetype>> cases{
+        {{"card", "tpl-005"}, 1}, {{"card"}, all}, {{"gone"}, all}, {{"card", "gone"}, all}, {{}, all}};
+    for (const auto &[ofEvent, count] : cases) {
         navigator.openRoute("/template-select", {{"templateIds", ofEvent}, {"activeTemplateId", "card"}});
         const auto model = selection();
         ASSERT_TRUE(waitFor([&] { return model->isLoaded(); }));
-        ASSERT_EQ(model->templates().size(), 1);
-        EXPECT_EQ(model->templates().first().id, ofEvent.last());
+        EXPECT_EQ(model->templates().size(), count) << ofEvent.join(' ').toStdString();
+        EXPECT_EQ(model->templates().first().id, count == 1 ? "tpl-005" : "tpl-001");
         EXPECT_EQ(model->selected(), 0);
     }
 }
 
 TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
+    async::wait(templates.change([](TemplateLibrary &library) { library.templates.clear(); }));
     navigator.openRoute("/template-select", {{"templateIds", QStringList{"gone"}}});
     const auto model = selection();
     QQuickView view;

@@ -173,11 +173,13 @@ Rectangle {
     ConfirmDialog {
         id: leaving
 
+        readonly property bool painted: page.model.unsaved && !page.model.pending
+
         danger: true
-        title: Texts.get("ai_tpl_leaving")
-        message: Texts.get("ai_tpl_leaving_hint")
-        cancelLabel: Texts.get("ai_tpl_go_on_waiting")
-        confirmLabel: Texts.get("ai_tpl_leave")
+        title: Texts.get(painted ? "tpl_unsaved" : "ai_tpl_leaving")
+        message: Texts.get(painted ? "ai_tpl_painted" : "ai_tpl_leaving_hint")
+        cancelLabel: Texts.get(painted ? "tpl_go_on_editing" : "ai_tpl_go_on_waiting")
+        confirmLabel: Texts.get(painted ? "tpl_leave_without" : "ai_tpl_leave")
         onConfirmed: page.model.leave()
     }
 }

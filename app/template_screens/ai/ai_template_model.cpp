@@ -37,7 +37,7 @@ AiTemplateModel::AiTemplateModel(AiJobClient &client, TemplateService &templates
     connect(&regions_, &AiRegions::changed, this, &AiTemplateModel::checkAgain);
     page.setQuestion([this](std::function<void()> leave) {
         if (saving_) return;
-        if (!isPending()) return leave();
+        if (!isPending() && !isUnsaved()) return leave();
         leave_ = std::move(leave);
         emit leaveAsked();
     });
@@ -282,6 +282,7 @@ QCoro::Task<> AiTemplateModel::prepareResult(QPointer<AiTemplateModel> self, AiJ
     if (!self) co_return;
     self->result_ = result;
     self->paintedSize_ = status.size;
+    self->isSaved_ = false;
     self->showsResult_ = true;
     self->problem_.clear();
     self->take(self->job_.prepared());
@@ -319,6 +320,7 @@ QCoro::Task<> AiTemplateModel::saveNow(QPointer<AiTemplateModel> self) {
     co_await saving;
     if (!self) co_return;
     self->saving_ = false;
+    self->isSaved_ = true;
     emit self->changed(); // the page stays if the operator rather waits for another picture
     self->page_.close(id);
 }

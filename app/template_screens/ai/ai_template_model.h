@@ -38,6 +38,7 @@ class AiTemplateModel : public QObject {
     Q_PROPERTY(bool saving READ isSaving NOTIFY changed)
     Q_PROPERTY(bool busy READ isBusy NOTIFY changed) // with any of these
     Q_PROPERTY(bool pending READ isPending NOTIFY changed)
+    Q_PROPERTY(bool unsaved READ isUnsaved NOTIFY changed) // the result, which was paid for
     Q_PROPERTY(bool canResume READ canResume NOTIFY changed)
     Q_PROPERTY(bool locked READ isLocked NOTIFY changed)  // what was sent can't be changed
     Q_PROPERTY(QString status READ status NOTIFY changed) // the key of its text
@@ -77,6 +78,7 @@ public:
     bool isSaving() const { return saving_; }
     bool isBusy() const { return working_ || saving_ || isGenerating(); }
     bool isPending() const { return job_.isPending(); }
+    bool isUnsaved() const { return hasResult() && !isSaved_; }
     bool canResume() const { return job_.canResume(); }
     bool isLocked() const { return isBusy() || isPending(); }
     QString status() const;
@@ -92,7 +94,7 @@ public:
     Q_INVOKABLE void resume();
     Q_INVOKABLE void save();
     Q_INVOKABLE void goBack() { page_.close(); }
-    Q_INVOKABLE void leave(); // though a job is under way
+    Q_INVOKABLE void leave(); // though a job is under way, or its picture isn't saved
 
 signals:
     void typed();
@@ -139,6 +141,7 @@ private:
     Picture result_;
     QSize paintedSize_;
     bool showsResult_ = true, working_ = false, saving_ = false;
+    bool isSaved_ = false; // the result, in a template
     AiJobClient::Owner owner_;
     AiTemplateJob job_;
     QTimer pause_;

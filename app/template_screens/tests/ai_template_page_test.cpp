@@ -138,6 +138,10 @@ TEST_F(AiTemplatePageTest, APrintBecomesATemplate) {
         ASSERT_TRUE(page::placeOf(*view_, "ai-save"));
         EXPECT_TRUE(page::savePicture(*view_, QString("ai_template_painted_%1").arg(size.width())));
     }
+    ASSERT_TRUE(page::click(*view_, "back")); // it was paid for
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_unsaved"));
+    ASSERT_TRUE(page::click(*view_, "dialogCancel"));
+    EXPECT_EQ(navigator_.currentRoute(), "/ai-template");
     ASSERT_TRUE(page::click(*view_, "ai-save"));
     ASSERT_TRUE(waitFor([&] { return made_.isValid() || !model.problem().isEmpty(); }));
     EXPECT_EQ(model.problem(), "");

@@ -148,7 +148,7 @@ TEST(CloudChanges, NamesFollowTheCloud) {
     EXPECT_EQ(seriesOf(library.templates[0]), "");
 }
 
-TEST(CloudChanges, WhatABoothMadeOfABuiltInTemplateStays) {
+TEST(CloudChanges, WhatABoothMadeOfATemplateStays) {
     TemplateLibrary library;
     for (const Template &design : buildDefaultTemplates())
         library.templates << templateFromJson(templateToJson(design)); // as after a restart
@@ -166,7 +166,17 @@ TEST(CloudChanges, WhatABoothMadeOfABuiltInTemplateStays) {
     EXPECT_EQ(library.templates[1].name, "婚礼 tpl-002");
     EXPECT_EQ(library.templates.last().elements, design);
     EXPECT_EQ(library.templates.last().printerProfileIds, QStringList("front"));
-    EXPECT_EQ(install("tpl-002"), ""); // now it is the cloud's
+
+    // Now it is the cloud's, until the couple's names come in.
+    EXPECT_EQ(install("tpl-002"), "");
+    Template &wedding = library.templates[1];
+    wedding = templateFromJson(templateToJson(wedding));
+    wedding.series = "春天";
+    wedding.isFavorited = true;
+    EXPECT_EQ(install("tpl-002"), "");
+    library.templates[1].elements << TemplateElement{.id = "names", .type = ElementType::Text, .text = "Mia & Jonas"};
+    EXPECT_EQ(install("tpl-002"), "婚礼 tpl-002 副本");
+    EXPECT_EQ(library.templates.last().elements.last().text, "Mia & Jonas");
 }
 
 // One booth designs, the other one makes it its own and gets a newer version.
@@ -214,6 +224,7 @@ TEST_F(CloudTemplates, BoothsOfAStoreShareTheirs) {
     EXPECT_EQ(pictureOf(first), picture(Qt::red)); // a guest has chosen it before
     EXPECT_EQ(user.templates.cloudVersions()["tpl-own"], 2);
     EXPECT_EQ(async::wait(user.cloud.applyCloudNaming()), 0);
+    EXPECT_EQ(maker.install("tpl-own").keptAs, "");
     EXPECT_GT(async::wait(user.cloud.checkCloudConnection()), 1);
 }
 
