@@ -19,10 +19,21 @@ const QMap<QString, QSizeF> &nominalPapers() {
     return papers;
 }
 
+// The finished sheet. Some drivers add to their page what the printer cuts off, and name it by the points that are
+// left: w288h432, or w288h432-div2 if it is cut once more.
+QSizeF finishedMm(const DriverPaper &paper) {
+    static const QRegularExpression points(R"(^w(\d+)h(\d+)(?:-div\d+|-w.*)?$)");
+    constexpr double mmPerPoint = mmPerInch / 72;
+    const auto match = points.match(paper.name);
+    return match.hasMatch() ? QSizeF(match.captured(1).toInt(), match.captured(2).toInt()) * mmPerPoint
+                            : QSizeF(paper.widthMm, paper.heightMm);
+}
+
 // Of the named papers the one that is nearest to a driver's, by at most 5 mm a side; empty if none is.
 QString nearestOf(const QStringList &names, const DriverPaper &paper) {
     constexpr double most = 5;
-    const auto [shortSide, longSide] = std::minmax({paper.widthMm, paper.heightMm});
+    const QSizeF finished = finishedMm(paper);
+    const auto [shortSide, longSide] = std::minmax({finished.width(), finished.height()});
     QString nearest;
     double least = 2 * most;
     for (const QString &name : names) {
@@ -77,7 +88,10 @@ QStringList rollsOf(const QString &printer) {
     return rolls;
 }
 
-QString rollFor(const DriverPaper &paper, const QString &printer) { return nearestOf(rollsOf(printer), paper); }
+QString rollFor(const DriverPaper &paper, const QString &printer) {
+    const QString roll = nearestOf(rollsOf(printer), paper);
+    return roll == "2x6" && isDs620Printer(printer, {}) ? "4x6" : roll; // it cuts single strips off whole sheets
+}
 
 bool needsRotation(const QSize &picture, const QSizeF &paper) {
     if (paper.width() == paper.height()) return false;

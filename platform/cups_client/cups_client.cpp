@@ -140,7 +140,14 @@ CupsSetup readSetup(ppd_file_t *ppd) {
     CupsSetup setup;
     for (int i = 0; i < ppd->num_groups; ++i)
         readOptions(setup, ppd, ppd->groups[i]);
-    if (const ppd_size_t *size = ppdPageSize(ppd, nullptr)) setup.paper = {size->name, size->width, size->length};
+    if (const ppd_size_t *size = ppdPageSize(ppd, nullptr))
+        setup.paper = {size->name,
+                       size->width,
+                       size->length,
+                       size->left,
+                       size->bottom,
+                       size->width - size->right,
+                       size->length - size->top};
     if (setup.paper.name == "Custom")
         setup.paper.name += "." + pointsText(float(setup.paper.width)) + "x" + pointsText(float(setup.paper.height));
     for (CupsSetup::Option &option : setup.options)

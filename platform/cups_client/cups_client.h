@@ -40,7 +40,8 @@ struct CupsJob {
 
 struct CupsPaper {
     std::string name;
-    double width = 0, height = 0; // points
+    double width = 0, height = 0;                    // points
+    double left = 0, bottom = 0, right = 0, top = 0; // how much of that the driver never prints on
 };
 
 // What a queue's driver offers. The marked choice of each option is what prints when nothing is said.

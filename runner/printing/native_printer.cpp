@@ -75,11 +75,28 @@ CupsClient connect() {
 
 QString text(const std::string &text) { return QString::fromStdString(text); }
 
+// Where a driver prints up to one edge of its page and ends far from the other, the printer cuts a smaller sheet off
+// its roll. `most` is what an ordinary printer's margins differ by.
+double besideSheet(double margin, double opposite, double most) {
+    constexpr double edge = 1;
+    return opposite < edge && margin > most ? margin : 0;
+}
+
+PrintPaper paperOf(const CupsSetup &setup) {
+    constexpr double across = 12, along = 50; // many feeds can't print near a page's end
+    const CupsPaper &paper = setup.paper;
+    return {text(paper.name),
+            {paper.width, paper.height},
+            setup.landscape,
+            {besideSheet(paper.left, paper.right, across), besideSheet(paper.top, paper.bottom, along),
+             besideSheet(paper.right, paper.left, across), besideSheet(paper.bottom, paper.top, along)}};
+}
+
 PrintSettings settingsFrom(const CupsSetup &setup) {
     PrintSettings settings;
     for (const CupsSetup::Option &option : setup.options)
         if (!option.marked.empty()) settings.options[text(option.name)] = text(option.marked);
-    settings.paper = {text(setup.paper.name), {setup.paper.width, setup.paper.height}, setup.landscape};
+    settings.paper = paperOf(setup);
     if (settings.paper.size.isEmpty()) throw invalid("无法读取目标打印机默认设置");
     return settings;
 }
@@ -120,13 +137,15 @@ auto askQueue(CupsClient &cups, const QString &queue, Question question) {
 
 // The queue's own settings, and over them those of the ticket.
 PrintSettings settingsOf(CupsClient &cups, const QString &queue, const QString &ticket) {
-    const CupsSetup setup = askQueue(cups, queue, [&](const std::string &name) { return cups.setup(name); });
+    const PrintSettings chosen = ticket.isEmpty() ? PrintSettings() : readPrintTicket(queue, ticket);
+    CupsOptions paper;
+    if (!ticket.isEmpty()) paper["PageSize"] = chosen.paper.name.toStdString();
+    const CupsSetup setup = askQueue(cups, queue, [&](const std::string &name) { return cups.setup(name, paper); });
     PrintSettings settings = settingsFrom(setup);
     if (ticket.isEmpty()) return settings;
-    const PrintSettings chosen = readPrintTicket(queue, ticket);
     refuseUnknown(setup, chosen);
     settings.options.insert(chosen.options);
-    settings.paper = chosen.paper;
+    settings.paper.landscape = chosen.paper.landscape;
     return settings;
 }
 

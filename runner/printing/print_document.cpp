@@ -101,13 +101,14 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
 
     const auto transformation = reader.transformation();
     const bool sideways = transformation & QImageIOHandler::TransformationRotate90;
-    const QSizeF page = paper.landscape ? paper.size.transposed() : paper.size;
+    const QSizeF page = paper.landscape ? paper.sheet().transposed() : paper.sheet();
     const PhotoOnPage place = placeOnPage(page, sideways ? stored.transposed() : stored, layout);
 
     PageMatrix matrix;
     if (place.turned) matrix = {0, -1, 1, 0, 0, 1};
     matrix = matrix.then({place.area.width(), 0, 0, place.area.height(), place.area.x(), place.area.y()});
-    if (paper.landscape) matrix = matrix.then({0, 1, -1, 0, paper.size.width(), 0});
+    if (paper.landscape) matrix = matrix.then({0, 1, -1, 0, paper.sheet().width(), 0});
+    matrix = matrix.then({1, 0, 0, 1, paper.beside.left(), paper.beside.bottom()});
 
     PdfPageWriter writer(paper.size.width(), paper.size.height());
     const bool isJpeg = reader.format() == "jpeg";

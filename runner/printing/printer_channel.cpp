@@ -9,8 +9,8 @@ constexpr double mmPerPoint = 25.4 / 72;
 QVariantMap pageOf(const QString &queue, const PrintSettings &settings) {
     const PrintPaper &paper = settings.paper;
     return {{"name", paper.name},
-            {"widthMm", paper.size.width() * mmPerPoint},
-            {"heightMm", paper.size.height() * mmPerPoint},
+            {"widthMm", paper.sheet().width() * mmPerPoint},
+            {"heightMm", paper.sheet().height() * mmPerPoint},
             {"orientation", paper.landscape ? 4 : 3},
             {"nativeTicket", makePrintTicket(queue, settings)}};
 }

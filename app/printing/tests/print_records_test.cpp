@@ -48,6 +48,17 @@ TEST(PaperSizes, UnderstandWhatDriversSay) {
                {"DNP DS-RX1", {127, 89}, "3.5x5"},       {"Canon SELPHY", {89, 119}, ""}};
     for (const auto &[printer, mm, roll] : fed)
         EXPECT_EQ(rollFor({"fed", mm.width(), mm.height()}, printer), roll) << printer << mm.width();
+    const struct {
+        const char *printer, *paper;
+        QSizeF mm; // with what is cut off
+        const char *roll;
+    } cut[] = {{"DNP DS620", "w288h432", {105, 162.6}, "4x6"},
+               {"DNP DS620", "w432h576-div2", {162.6, 211.5}, "6x8"},
+               {"DNP DS620", "w144h432", {52.5, 162.6}, "4x6"},
+               {"DNP QW410", "w288h432", {119.2, 155.4}, "4x6"},
+               {"DNP QW410", "w288h432_w288h144", {119.2, 206.2}, "4.5x8"}};
+    for (const auto &[printer, paper, mm, roll] : cut)
+        EXPECT_EQ(rollFor({paper, mm.width(), mm.height()}, printer), roll) << printer << paper;
     EXPECT_EQ(parseResolution("300x600dpi"), QSize(300, 600));
     EXPECT_EQ(messageOf([] { parseResolution("0x300"); }), "分辨率超出有效范围");
     EXPECT_EQ(messageOf([] { parseResolution("300DPI"); }), "无法识别分辨率 300DPI");

@@ -97,6 +97,20 @@ TEST(PrintDocument, ShowsEveryKindOfPictureUpright) {
     EXPECT_TRUE(isRed(landscape.pixel(70, 100))); // turned clockwise for the eye, and back with the paper
 }
 
+TEST(PrintDocument, LiesOnTheSheetThatComesOut) {
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("strip.png");
+    QImage strip(200, 600, QImage::Format_RGB32);
+    strip.fill(Qt::red);
+    ASSERT_TRUE(strip.save(photo));
+    for (const bool landscape : {false, true}) {
+        const QImage page = print(photo, {"2x6", {298, 460}, landscape, {149, 0, 0, 0}}, {.autoRotate = true});
+        ASSERT_EQ(page.size(), QSize(298, 460));
+        for (const int x : {20, 140, 155, 292})
+            EXPECT_EQ(page.pixel(x, 230), x < 149 ? qRgb(255, 255, 255) : qRgb(255, 0, 0)) << landscape << x;
+    }
+}
+
 TEST(PrintDocument, ShowsThePhotosOwnColours) {
     const QTemporaryDir folder;
     QImage phone(200, 300, QImage::Format_RGB32);

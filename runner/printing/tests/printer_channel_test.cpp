@@ -143,6 +143,29 @@ TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
     EXPECT_EQ(turnQueue("3"), 0);
 }
 
+// Some papers are a part of what the driver calls their page. The margins of an ordinary printer belong to its sheet.
+TEST_F(PrinterChannelTest, TellsTheSheetThatComesOut) {
+    const QString description = folder.filePath("cutter.drv");
+    replaceFile(description, "Manufacturer \"Test\"\nModelName \"Cutter\"\nVersion 1.0\nDriverType custom\n"
+                             "Filter application/vnd.cups-pdf 0 -\nPCFileName \"cutter.ppd\"\n"
+                             "*CustomMedia \"w144h432/2x6\" 297.6 460.8 148.8 9.12 0 9.12 \"\" \"\"\n"
+                             "CustomMedia \"w324h486/4.5x6.75\" 338 584 0 90 0 0 \"\" \"\"\n"
+                             "CustomMedia \"w288h432/4x6\" 288 432 18 33 18 0 \"\" \"\"\n");
+    ASSERT_TRUE(PrintServer::running().addQueue("cutter", description));
+    const struct {
+        const char *paper;
+        QSizeF points;
+    } papers[] = {{"w144h432", {148.8, 460.8}}, {"w324h486", {338, 494}}, {"w288h432", {288, 432}}};
+    for (const auto &[paper, points] : papers) {
+        QVariantMap question{{"printer", "cutter"}, {"option", "PageSize"}, {"choice", paper}};
+        const QVariantMap offered = call("getPrinterOffer", question).toMap()["page"].toMap();
+        EXPECT_NEAR(offered["widthMm"].toDouble(), points.width() * 25.4 / 72, 0.1) << paper;
+        EXPECT_NEAR(offered["heightMm"].toDouble(), points.height() * 25.4 / 72, 0.1) << paper;
+        question["ticket"] = offered["nativeTicket"];
+        EXPECT_EQ(call("getMacPrinterPage", question).toMap(), offered) << paper;
+    }
+}
+
 TEST_F(PrinterChannelTest, TellsAPapersLengths) {
     const auto lengths = [&](const QVariantList &question) { return call("getPrinterPaperDimensions", question); };
     EXPECT_EQ(lengths({"photo", "w432h576"}), (QVariantMap{{"widthPoints", 432.0}, {"heightPoints", 576.0}}));
