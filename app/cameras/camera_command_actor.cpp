@@ -163,6 +163,7 @@ QCoro::Task<> CameraCommandActor::openSession() {
     } catch (const std::exception &) {
         const CameraError problem = classify(std::current_exception(), "open");
         lastError_ = problem.text();
+        freeIfGone();
         if (awaitsDevice_) {
             setState(LinkState::reconnecting);
             QTimer::singleShot(pauseAfter(1), this, &CameraCommandActor::welcomeBack); // it may be back already
@@ -179,8 +180,9 @@ QCoro::Task<> CameraCommandActor::openNow(CommandContext context) {
     co_await opening;
     checkEpoch(context, "open");
     lastError_.clear();
-    awaitsDevice_ = false;
+    const bool hasGone = std::exchange(awaitsDevice_, false) && !isListed_; // such as from the Wi-Fi to the cable
     if (state_ == LinkState::connecting) setState(LinkState::connected);
+    if (hasGone) QTimer::singleShot(0, this, &CameraCommandActor::onLost);
 }
 
 QCoro::Task<> CameraCommandActor::prepareCapture() {

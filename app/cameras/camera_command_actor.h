@@ -69,6 +69,7 @@ private:
     QCoro::Task<> closeOldSession(CommandContext old);
     QCoro::Task<> followLoss();
     void onLost();
+    void freeIfGone();
     void welcomeBack();
     std::chrono::milliseconds pauseAfter(int attempt) const;
     void logRecovery(const QString &result, const QString &extra = {}) const;

@@ -16,6 +16,7 @@ std::chrono::milliseconds CameraCommandActor::pauseAfter(int attempt) const {
 }
 
 void CameraCommandActor::onLost() {
+    if (state_ == LinkState::disconnected || state_ == LinkState::error) freeIfGone(); // else whatever runs does it
     if (state_ == LinkState::disconnected || awaitsDevice_) return;
     lastError_ = "相机已断开: " + deviceKey_;
     awaitsDevice_ = true;
@@ -24,6 +25,11 @@ void CameraCommandActor::onLost() {
     logRecovery("usb-lost");
     async::detach(this, recovering_.run([this] { return followLoss(); }),
                   [this](const Problem &problem) { logRecovery("soft-failed", problem.logged()); });
+}
+
+// The same body may come back at another port or by another road, and another one on this cable.
+void CameraCommandActor::freeIfGone() {
+    if (awaitsDevice_ || !isListed_) leases_.release(leaseKey_, owner());
 }
 
 QCoro::Task<> CameraCommandActor::followLoss() {
@@ -63,6 +69,7 @@ QCoro::Task<> CameraCommandActor::beginRecovery() {
     connection_.reset();
     if (problem.isEmpty()) co_return;
     lastError_ = problem;
+    freeIfGone();
     setState(LinkState::error);
     throw CameraError("CLOSE_UNCONFIRMED", ErrorKind::connectionLost, "reconnect", true,
                       "相机没有响应，请重新插拔数据线", problem);

@@ -23,11 +23,13 @@ public:
         return high << 8 | byte();
     }
 
-    // Its parts. A name may end with a pointer to where it goes on, and that one, too: but not for ever.
+    // Its parts. A name may end with a pointer to where it goes on, and that one, too: but not for ever, and without
+    // the whole becoming longer than a name can be.
     QStringList name() {
+        constexpr int longest = 255; // with the lengths of its parts, and its end
         QStringList labels;
         qsizetype end = -1;
-        for (int jumps = 0; jumps < 32 && !isBroken();) {
+        for (int jumps = 0, size = 1; jumps < 32 && !isBroken();) {
             const int length = byte();
             if (length == 0) break;
             if (length >= 0xC0) {
@@ -36,6 +38,11 @@ public:
                 at_ = target;
                 ++jumps;
             } else {
+                size += 1 + length;
+                if (size > longest) {
+                    at_ = bytes_.size() + 1;
+                    return {};
+                }
                 labels << QString::fromUtf8(bytes_.mid(at_, length));
                 at_ += length;
             }

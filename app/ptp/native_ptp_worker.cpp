@@ -54,7 +54,7 @@ void NativePtpWorker::open(const QString &key, const Connect &connect) {
     }
     camera_ = PtpSession::open(connect(stop), stop);
     key_ = key;
-    if (owed_ && owed_->key == key && !camera_->remember(owed_->before)) owed_.reset();
+    if (owesPhoto() && (camera_->info().serial != owed_->serial || !camera_->remember(owed_->before))) owed_.reset();
     lookForPhotosLater();
 }
 
@@ -116,7 +116,7 @@ QByteArray NativePtpWorker::capture(const QString &shotId, PtpSession::Limit lim
     session.settle([this](const PtpBytes &photo) { keepFound(photo); });
     if (isTakenBack(shotId)) throw Problem("拍摄已取消，快门没有释放", "SHOT_TAKEN_BACK");
 
-    owed_ = {key_, shotId, session.known(), Clock::now()};
+    owed_ = {key_, shotId, session.info().serial, session.known(), Clock::now()};
     bool hasFired = false;
     std::optional<PtpBytes> photo;
     try {
@@ -126,7 +126,8 @@ QByteArray NativePtpWorker::capture(const QString &shotId, PtpSession::Limit lim
     } catch (const Problem &problem) {
         // Else its photo may still come. What somebody takes at the camera must not be taken for it.
         const bool isRefused = !hasFired && problem.code() != PtpProblem::silent;
-        if (isRefused || problem.code() == PtpProblem::noFocus) owed_.reset();
+        if (isRefused || problem.code() == PtpProblem::noFocus || problem.code() == PtpProblem::otherCard)
+            owed_.reset();
         throw;
     }
     if (!photo) throw Problem("相机已按下快门，但照片还没有传来", "NO_PHOTO");
@@ -145,7 +146,7 @@ void NativePtpWorker::resumeLiveView() {
 }
 
 void NativePtpWorker::deliverOwedPhoto() {
-    if (!owed_) return;
+    if (!owesPhoto()) return;
     try {
         const auto photo = camera().awaitPhoto(0ms);
         if (!photo) return;
@@ -153,6 +154,7 @@ void NativePtpWorker::deliverOwedPhoto() {
         owed_.reset();
     } catch (const Problem &problem) {
         qWarning().noquote() << "[NativePtpWorker] late photo:" << problem.logged();
+        if (problem.code() == PtpProblem::otherCard) owed_.reset();
         if (problem.code() == PtpProblem::silent || problem.code() == PtpProblem::cancelled) throw;
     }
 }
@@ -170,7 +172,7 @@ void NativePtpWorker::lookForPhotos() {
     constexpr auto longest = 10min;
     if (owed_ && Clock::now() > owed_->since + longest) owed_.reset();
     try {
-        if (owed_ && owed_->key == key_)
+        if (owesPhoto())
             deliverOwedPhoto();
         else
             camera_->collect([this](const PtpBytes &photo) { keepFound(photo); });

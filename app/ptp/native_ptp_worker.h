@@ -66,6 +66,7 @@ private:
     void lookForPhotosLater(); // those that no shot waits for
     void lookForPhotos();
     void deliverOwedPhoto();
+    bool owesPhoto() const { return owed_ && owed_->key == key_; } // the camera that is open
     void keepFound(const PtpBytes &photo);
     bool isTakenBack(const QString &shotId);
 
@@ -85,6 +86,7 @@ private:
     // A shot whose photo hasn't come, though the shutter was pressed. The camera may even have been unplugged since.
     struct Owed {
         QString key, shotId;
+        std::string serial;       // its body's own: a spare one on the same cable may have the same key
         PtpSession::Known before; // what lay in the camera
         std::chrono::steady_clock::time_point since;
     };

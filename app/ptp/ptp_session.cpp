@@ -232,14 +232,22 @@ void PtpSession::settle(const Keep &) {
     }
     announced_.clear();
     const auto there = objectHandles(whileItWorks);
-    if (there) known_.objects = {there->begin(), there->end()};
+    if (there) {
+        known_.objects = {there->begin(), there->end()};
+        seen_.clear();
+    }
     known_.isAll = there.has_value();
     otherFileAt_.reset();
 }
 
+// Else it is another card, or a camera that has counted anew: nobody can tell which of its photos is the new one.
+static bool holds(const std::vector<uint32_t> &there, const std::set<uint32_t> &objects) {
+    return std::ranges::includes(std::set(there.begin(), there.end()), objects);
+}
+
 bool PtpSession::remember(const Known &known) {
     const auto there = objectHandles(whileItWorks);
-    if (there && !std::ranges::includes(std::set(there->begin(), there->end()), known.objects)) return false;
+    if (there && !holds(*there, known.objects)) return false;
     known_ = {known.objects, known.isAll && there};
     return true;
 }
@@ -261,7 +269,8 @@ std::optional<PtpBytes> PtpSession::awaitPhoto(Limit limit) {
 }
 
 // Cameras announce a new photo. Only when nothing is said for a while, what lies there is compared; and in a last look,
-// whatever else is said. What a busy camera doesn't give is there for the next look.
+// whatever else is said. What a busy camera doesn't give is there for the next look. On another card, only what is
+// announced is new.
 std::optional<PtpBytes> PtpSession::findPhoto(Limit limit) {
     constexpr std::array<uint16_t, 4> newObject{0x4002, 0xC201, 0xC108, 0xC109};
     constexpr uint16_t storeFull = 0x400A;
@@ -273,23 +282,27 @@ std::optional<PtpBytes> PtpSession::findPhoto(Limit limit) {
         if (!isQuiet) break;
     }
     std::vector<uint32_t> handles = announced_;
+    bool isOtherCard = false;
     if (isQuiet) {
         const auto there = objectHandles(0); // throws when the camera is gone
-        if (there && known_.isAll) handles.insert(handles.end(), there->begin(), there->end());
+        const bool canCompare = there && known_.isAll;
+        isOtherCard = canCompare && !holds(*there, known_.objects);
+        if (canCompare && !isOtherCard) handles.insert(handles.end(), there->begin(), there->end());
     }
     for (const uint32_t handle : handles)
         if (auto photo = fetchPhoto(handle)) return photo;
+    if (isOtherCard && limit <= 0ms) throw Problem("相机的存储卡已更换，照片没有传来，请重拍", PtpProblem::otherCard);
     return {};
 }
 
 std::optional<PtpBytes> PtpSession::fetchPhoto(uint32_t handle) {
-    if (!handle || known_.objects.contains(handle)) return {};
+    if (!handle || known_.objects.contains(handle) || seen_.contains(handle)) return {};
     const auto described = transact({.code = PtpCommand::GetObjectInfo, .parameters = {handle}});
     if (described.code == PtpCode::DeviceBusy) return {};
     const auto about =
         described.code == PtpCode::Ok ? std::optional(PtpObjectInfo::parse(described.data)) : std::nullopt;
     if (about && !about->isJpeg()) {
-        known_.objects.insert(handle);
+        seen_.insert(handle);
         if (about->format != PtpObjectInfo::folder && !otherFileAt_) otherFileAt_ = Clock::now();
         return {};
     }
@@ -300,10 +313,10 @@ std::optional<PtpBytes> PtpSession::fetchPhoto(uint32_t handle) {
         const bool isWhole = object.data.size() >= size;
         auto photo = frameIn(std::move(object));
         if (!photo || !isWhole) continue; // broken off by the camera
-        known_.objects.insert(handle);
+        seen_.insert(handle);
         return photo;
     }
-    known_.objects.insert(handle);
+    seen_.insert(handle);
     throw incomplete();
 }
 

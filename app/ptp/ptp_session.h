@@ -22,6 +22,7 @@ inline constexpr const char *silent = "CAMERA_SILENT";
 inline constexpr const char *cancelled = "SESSION_CHANGED";
 inline constexpr const char *cannotShoot = "CAMERA_CANNOT_SHOOT"; // as its menu stands now
 inline constexpr const char *noCard = "CARD_MISSING", *cardFull = "CARD_FULL";
+inline constexpr const char *otherCard = "CARD_CHANGED"; // so the photo can't come any more
 inline constexpr const char *noFocus = "FOCUS_FAILED";
 inline constexpr const char *rawOnly = "RAW_ONLY", *incomplete = "PHOTO_INCOMPLETE";
 inline constexpr const char *refused = "CAMERA_REFUSED";
@@ -75,7 +76,7 @@ public:
         std::set<uint32_t> objects;
         bool isAll = false; // else it gave no list, and only what it announces is new
     };
-    const Known &known() const { return known_; }
+    const Known &known() const { return known_; } // since settle()
     virtual bool remember(const Known &known);
 
     virtual PtpPropDesc property(uint16_t code);
@@ -124,7 +125,8 @@ private:
     std::stop_token stop_;
     PtpSessionRule rule_;
     std::map<uint16_t, uint16_t> types_;                               // of properties that were written or read
-    Known known_;                                                      // objects that are no answer to the next shot
+    Known known_;                                                      // what lay there before the shot
+    std::set<uint32_t> seen_;                                          // since then, and no photo to give any more
     std::vector<uint32_t> announced_;                                  // since the shot began
     std::optional<std::chrono::steady_clock::time_point> otherFileAt_; // a file that is no JPEG came with this shot
 };

@@ -52,6 +52,13 @@ void PtpIpDriver::add(const MdnsCameraAnswer &answer, const QString &id, const Q
     std::erase_if(known_, [&](const Known &one) { // it has a new name
         return one.place.address == answer.address && one.place.port == answer.port;
     });
+    constexpr size_t most = 32; // anybody on the network can name thousands, and every page would list them
+    if (known_.size() >= most) {
+        const auto neverUsed = [](const Known &one) { return !one.isHere && one.camera.body.isEmpty(); };
+        const auto forgotten = std::ranges::find_if(known_, neverUsed);
+        if (forgotten == known_.end()) return;
+        known_.erase(forgotten);
+    }
     CameraDescriptor camera;
     camera.id = id;
     for (int number = 2; find(camera.id); ++number) // of one that has moved since

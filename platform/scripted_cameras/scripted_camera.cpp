@@ -273,6 +273,15 @@ void ScriptedCamera::pressByHand() {
     shoot();
 }
 
+// A camera goes on counting on another card, and all begin with the same number.
+void ScriptedCamera::changeCard(const QList<QByteArray> &photos) {
+    const std::lock_guard lock(mutex_);
+    uint32_t handle = files_.empty() ? 0x00010000 : files_.rbegin()->first;
+    files_.clear();
+    for (const QByteArray &photo : photos)
+        files_.emplace(++handle, File{photo, jpeg, "DSC_0001.JPG"});
+}
+
 void ScriptedCamera::addFault(const FakeEosFault &fault) {
     const std::lock_guard lock(mutex_);
     faults_ << fault;

@@ -55,6 +55,7 @@ public:
 
     void plugOut();     // forgets its session
     void pressByHand(); // the shutter, at the camera
+    void changeCard(const QList<QByteArray> &photos);
     void addFault(const FakeEosFault &fault);
     std::vector<uint16_t> trace(); // all operations since the last call
     bool isFree();                 // no session, no live view

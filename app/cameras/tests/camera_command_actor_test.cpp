@@ -170,6 +170,44 @@ TEST_F(Actor, ACameraPulledDuringItsRecoveryIsFreeWhenItIsBack) {
     EXPECT_EQ(codeOf(actor.ensureConnected()), "ok");
 }
 
+// Its body may come back at another port, and a spare one on its cable.
+TEST_F(Actor, ACameraThatHasGoneKeepsNobodyFromItsBody) {
+    const auto isFree = [this] {
+        try {
+            leases.checkHeld("maker 7", "another");
+            return true;
+        } catch (const HostLeaseConflict &) {
+            return false;
+        }
+    };
+    camera.failures["open"] = "SILENT";
+    EXPECT_NE(codeOf(actor.ensureConnected()), "ok");
+    EXPECT_FALSE(isFree());
+    setPresent(false); // as an operator does then
+    EXPECT_TRUE(isFree());
+    EXPECT_NE(codeOf(actor.ensureConnected()), "ok"); // somebody asks for it nevertheless
+    EXPECT_TRUE(isFree());
+
+    setPresent(true);
+    EXPECT_EQ(codeOf(actor.ensureConnected()), "ok");
+    camera.delays["rebuild"] = 20ms;
+    const async::Shared<void> recovery(actor.recover());
+    setPresent(false);
+    EXPECT_TRUE(waitFor([&] { return recovery.future().isFinished(); }));
+    EXPECT_TRUE(isFree());
+
+    camera.delays["open"] = 20ms;
+    for (const bool answers : {false, true}) { // by its other road it may still do so
+        setPresent(true);
+        ASSERT_TRUE(reaches(LinkState::disconnected));
+        const async::Shared<void> opening(actor.ensureConnected());
+        setPresent(false);
+        camera.present = answers;
+        EXPECT_TRUE(waitFor([&] { return opening.future().isFinished(); }));
+        EXPECT_TRUE(waitFor(isFree));
+    }
+}
+
 TEST_F(Actor, GivesUpAfterThreeAttemptsUntilSomebodyAsks) {
     async::wait(actor.ensureConnected());
     camera.present = false;

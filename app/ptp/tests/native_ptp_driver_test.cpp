@@ -1,7 +1,9 @@
 #include "ptp/native_ptp_driver.h"
 
 #include "base/wait.h"
+#include "platform/scripted_cameras/scripted_pipe.h"
 #include "platform/scripted_cameras/scripted_ports.h"
+#include "ptp/libusb_transport.h"
 #include "testing/wait.h"
 
 #include <QImage>
@@ -160,6 +162,40 @@ TEST_F(NativePtp, GivesNoGuestWhatSomebodyTakesAfterAShotWithoutFocus) {
     const auto found = late[0][0].value<LatePhoto>();
     EXPECT_EQ(found.shotId, "");
     EXPECT_TRUE(found.jpeg == byHand);
+}
+
+// A photo hasn't come, so the camera gets another card, or a spare body gets its cable: with photos of strangers.
+TEST(NativePtpWorker, TakesNoEarlierPhotoOfAnotherCardOrBodyForALateOne) {
+    const auto roadTo = [](const std::shared_ptr<ScriptedCamera> &camera) {
+        return [camera](const std::stop_token &) {
+            auto pipe = std::make_unique<ScriptedPipe>(camera, std::make_shared<std::atomic<bool>>(true));
+            return std::make_unique<LibusbTransport>(std::move(pipe));
+        };
+    };
+    for (const char *maker : {"nikon", "fujifilm", "panasonic"})
+        for (const bool isSpare : {false, true}) {
+            QStringList late;
+            NativePtpWorker worker({.frame = {},
+                                    .liveViewFailed = {},
+                                    .photoCameLate = [&](auto &, const QString &shotId, auto &) { late << shotId; }});
+            const auto shoot = [&](const QString &shotId, std::chrono::milliseconds limit) {
+                return async::wait(worker.run([=](NativePtpWorker &here) { return here.capture(shotId, limit); }));
+            };
+            const auto plug = [&](const std::shared_ptr<ScriptedCamera> &camera) {
+                async::wait(worker.run([=](NativePtpWorker &here) { here.open("the cable", roadTo(camera)); }));
+            };
+            auto camera = makeScriptedCamera(maker, {.serial = "1", .pace = 0.1});
+            plug(camera);
+            const QByteArray earlier = shoot("earlier", 30s);
+            camera->addFault({.step = FakeEosFault::Notice, .action = FakeEosFault::Silent});
+            EXPECT_THROW(shoot("owed", 200ms), Problem);
+            if (isSpare) camera = makeScriptedCamera(maker, {.serial = "2", .pace = 0.1});
+            camera->changeCard({earlier, earlier});
+            if (isSpare) plug(camera);
+            const QByteArray next = shoot("next", 30s);
+            EXPECT_TRUE(next == camera->latestPhoto()) << maker << isSpare;
+            EXPECT_EQ(late, QStringList()) << maker << isSpare;
+        }
 }
 
 // Whatever goes wrong with whichever camera: each shot ends, with its own photo or with a reason, and the next may go

@@ -48,6 +48,11 @@ TEST(MdnsCameraAnswer, TellsWhereACameraIs) {
     const QByteArray withoutAddress = answer.chopped(25).replace(7, 1, "\3");
     EXPECT_EQ(readMdnsCameraAnswer(withoutAddress, sender).value(0).address, sender);
 
+    // A name that goes on at its own beginning would have the booth read it for minutes.
+    const QByteArray part(60, 'a'), start("\xC0\x0C", 2), itself("\xC0\x27", 2);
+    EXPECT_EQ(readMdnsCameraAnswer(answerOf(part), sender).size(), 1);
+    EXPECT_TRUE(readMdnsCameraAnswer(answerOf(part).replace(part + start, part + itself), sender).isEmpty());
+
     // Whatever a stranger sends, reading it ends.
     std::mt19937 random(1);
     for (int round = 0; round < 20'000; ++round) {
