@@ -60,8 +60,10 @@ void CaptureScreenModel::update() {
     }
     using enum CaptureTools::Activity;
     const CaptureTools::Activity activity = tools_->activity();
-    const bool waitsForGuest = activity == Idle || activity == Adjusting || activity == Viewing ||
-                               activity == Watching || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
+    // A code closes by itself, and the photo is decided after it: whoever has left with it on their phone has a print.
+    const bool isUndecided = flow_.isReviewOpen() && !flow_.isReviewHeld() && flow_.reviewSecondsLeft() == 0;
+    const bool waitsForGuest =
+        activity == Idle || activity == Adjusting || activity == Viewing || activity == Watching || isUndecided;
     if (!waitsForGuest)
         patience_.stop();
     else if (!patience_.isActive())

@@ -20,6 +20,7 @@ GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreCompositi
     : session_(session), folder_(folder), composition_(composition), variants_(variants), ai_(ai), notices_(notices),
       locale_(locale), design_(session.design()), shots_(session.shots()), look_(session.look()),
       recordId_(session.recordId()), group_(folder.group()), choice_(session.aiChoice()) {
+    connect(&session_, &SessionFlow::completed, this, &GuestPrint::giveUpReplaced);
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
@@ -63,7 +64,13 @@ void GuestPrint::leave() {
     tooSlow_.stop();
 }
 
-void GuestPrint::giveUp() {
+// Whoever goes back to the camera may come home with another photo or with none, or begin a new set. Only a print of
+// the same set replaces this one; until then it goes on, since the AI may have been paid for it.
+void GuestPrint::giveUpReplaced() {
+    const auto isOfNextPrint = [this](const SessionShotPtr &shot) {
+        return shot && (shot->isReplaced || std::ranges::count(session_.shots(), shot) > 0);
+    };
+    if (std::ranges::none_of(shots_, isOfNextPrint)) return;
     leave();
     state_ = State::GivenUp;
     ++run_;

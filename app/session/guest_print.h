@@ -15,7 +15,7 @@ public:
     enum class State {
         Open,    // the guest looks at it
         Left,    // the guest has gone: it is finished and stored all the same
-        GivenUp, // one of its photos is taken again: nothing more of it is stored
+        GivenUp, // the same guest has another one of these photos: nothing more of it is stored
     };
 
     // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
@@ -25,7 +25,6 @@ public:
 
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();
-    void giveUp();
     State state() const { return state_; }
     bool isLatest() const; // no other guest has come since, and its photos stay
 
@@ -60,6 +59,7 @@ private:
     };
 
     void start();
+    void giveUpReplaced();
     static QCoro::Task<> run(Self self, int run);
     static QCoro::Task<> makeFor(Self self, int run);
     static QCoro::Task<Made> make(Self self, PhotoLook look);

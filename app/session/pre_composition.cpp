@@ -47,7 +47,8 @@ QCoro::Task<PreComposition::Composed> PreComposition::compose(Template design, S
     const qint64 aligned = time.elapsed();
     auto reserving = number(group);
     const std::optional<PhotoNumber> number = co_await reserving;
-    PrintOptions options{.eventId = number ? number->eventId : QString(), .batch = group.batch, .givenNumber = number};
+    PrintOptions options{
+        .eventId = group.event.eventId, .batch = group.batch, .reserveNumber = false, .givenNumber = number};
     for (auto frame = look.framePictures.begin(); frame != look.framePictures.end(); ++frame)
         options.imageOverrides[frame.key()] = frame->jpeg;
     auto composing = composer_.composeWithCodes(design, photos, options);
@@ -83,11 +84,17 @@ QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, Photo
     co_return composed.print;
 }
 
-// The number belongs to the batch, so that the print has the number under which its photos lie.
+// The number belongs to the batch, so that the print has the number under which its photos lie. None if there is
+// trouble with it, as for the photos: the print comes first.
 QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(PhotoGroup group) {
-    auto asking = numbering_.numberOfPrint({group.folder, group.event.eventId, group.batch}, {});
-    const PhotoNumbering::PrintNumbers numbers = co_await asking;
-    if (numbers.print) co_return numbers.print;
-    auto reserving = numbering_.numberOfSet(group.batch, group.event.eventId);
-    co_return co_await reserving;
+    try {
+        auto asking = numbering_.numberOfPrint({group.folder, group.event.eventId, group.batch}, {});
+        const PhotoNumbering::PrintNumbers numbers = co_await asking;
+        if (numbers.print) co_return numbers.print;
+        auto reserving = numbering_.numberOfSet(group.batch, group.event.eventId);
+        co_return co_await reserving;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[SessionFlow] 照片编号分配失败，成片不带编号:" << error.what();
+    }
+    co_return std::nullopt;
 }

@@ -29,17 +29,18 @@ bool anyVisible(const Template &design, Test test) {
 }
 
 // Two booths at one event may give the same number. A delivery's batch has up to 68 characters, of which so many tell
-// it from all others: the code stays coarse enough for a small print.
-QString photoCodeAddress(const QUrl &album, const QString &number, const BatchId &batch) {
-    QList<std::pair<QString, QString>> items{{"photoNumber", number}};
+// it from all others: the code stays coarse enough for a small print. Without a number it leads to the guest's photos.
+QString photoCodeAddress(const QUrl &album, const std::optional<PhotoNumber> &number, const BatchId &batch) {
+    QList<std::pair<QString, QString>> items;
+    if (number) items << std::pair("photoNumber", number->number);
     if (!batch.isEmpty()) items << std::pair("session", batch.left(16));
-    return withQuery(album, items);
+    return album.isEmpty() || items.isEmpty() ? QString() : withQuery(album, items);
 }
 
 bool isPhotoCode(const TemplateElement &e) { return e.type == ElementType::Qr && e.qrContent == QrContent::Photo; }
 
-void setPhotoNumber(Template &design, const std::optional<PhotoNumber> &number, bool reserveNumber) {
-    const QString text = number && !number->number.isEmpty() ? number->number : reserveNumber ? "0001" : "待打印";
+void setPhotoNumber(Template &design, const std::optional<PhotoNumber> &number, const QString &example) {
+    const QString text = number && !number->number.isEmpty() ? number->number : example;
     for (TemplateElement &element : design.elements)
         if (element.type == ElementType::Text && element.isPhotoNumber) element.text = text;
 }
@@ -57,7 +58,8 @@ QCoro::Task<QByteArray> PrintComposer::composeWithCodes(Template design, QList<Q
     const auto end = qScopeGuard([this] { --running_; });
     const std::optional<PhotoNumber> number = co_await numberFor(design, photos, options);
     const QMap<QString, QString> qrContents = qrContentsFor(design, photos, options, number);
-    setPhotoNumber(design, number, options.reserveNumber);
+    const bool isExample = options.previewMode || photos.isEmpty(); // a guest's photos never get a wrong number
+    setPhotoNumber(design, number, !isExample ? "" : options.reserveNumber ? "0001" : "待打印");
 
     const Composition composition{.design = design,
                                   .photos = photos,
@@ -88,8 +90,7 @@ QMap<QString, QString> PrintComposer::qrContentsFor(const Template &design, cons
     const auto known = number || photos.isEmpty() ? number : readPhotoNumber(photos.first());
 
     QString eventCode = options.eventCodeAddress.value_or(eventCodeAddress(album, design.id));
-    QString photoCode = options.photoCodeAddress.value_or(
-        known && !album.isEmpty() ? photoCodeAddress(album, known->number, options.batch) : QString());
+    QString photoCode = options.photoCodeAddress.value_or(photoCodeAddress(album, known, options.batch));
     if (options.previewMode && eventCode.isEmpty()) eventCode = placeholderEventCode;
     if (options.previewMode && photoCode.isEmpty()) photoCode = placeholderPhotoCode;
 

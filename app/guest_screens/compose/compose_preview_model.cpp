@@ -160,7 +160,7 @@ void ComposePreviewModel::retakeAll() {
 
 void ComposePreviewModel::capture(const QVariantMap &arguments) {
     if (isLeft() || isSubmitting()) return;
-    flow_->giveUp();
+    flow_->leave();
     return_.cancel();
     QVariantMap all = onward_;
     all.insert(arguments);

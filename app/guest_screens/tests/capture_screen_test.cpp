@@ -564,6 +564,22 @@ TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
     EXPECT_NE(async::wait(sessionFolder.group()).batch, before);
 }
 
+TEST_F(CaptureScreen, WhoeverLeavesWithTheCodeOnTheirPhoneHasAPrint) {
+    async::wait(config.change([](Settings &settings) {
+        settings.reviewAutoAdvance = true;
+        settings.reviewAutoAdvanceSeconds = 1;
+    }));
+    begin(1);
+    navigator.openRoute("/session-flow");
+    model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 1s);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.holdReview(true);
+    QTest::qWait(1500); // the code is still there, and nobody touches it
+    flow.holdReview(false);
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/compose"; }));
+}
+
 TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {
     for (int failures : {1, 0}) { // it waits for the shutter button, or for a decision
         begin(2);

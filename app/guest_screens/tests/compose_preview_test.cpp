@@ -517,6 +517,46 @@ TEST_F(ComposePreviewTest, APaintedPrintOutlivesALookAtTheCamera) {
         << "as the guest wants it: the plain one alone";
 }
 
+// The store has paid for it, and no other print takes its place.
+TEST_F(ComposePreviewTest, APaintedPrintStaysWithItsPhotosWhenANewSetBegins) {
+    PaintingServer server;
+    server.call({"ai-sketch", "4"});
+    styles = server.styles.get();
+    const std::function<void()> newSets[] = {
+        [this] {
+            model->retakeAll();
+            flow.begin(flow.design());
+        },
+        [this] {
+            model->retake(1);
+            flow.shootAgain(1);
+            flow.changeDesign(weddingTemplate(1));
+        },
+    };
+    for (const auto &beginNewSet : newSets) {
+        takePhotos(weddingTemplate(2));
+        const PhotoGroup group = async::wait(sessionFolder.group());
+        openPage();
+        ASSERT_TRUE(isReady());
+        server.call({"ai-delay", "1"});
+        model->chooseStyle("retro_comic");
+        ASSERT_TRUE(waitFor([this] { return model->isPainting(); }));
+        beginNewSet();
+        model.reset();
+        flow.shoot();
+        ASSERT_TRUE(waitFor([this] {
+            flow.keepShot();
+            return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete();
+        }));
+        EXPECT_TRUE(async::finishAll(30s));
+        int painted = 0;
+        for (const QString &print : async::wait(composites.compositesOf(group.event.eventId)))
+            painted += print.contains(effectCode("ai")) &&
+                       GallerySidecars::readGroupReference(print).value_or(GroupReference()).batch == group.batch;
+        EXPECT_EQ(painted, 1);
+    }
+}
+
 static QRectF placeOf(const TemplateElement &frame) {
     return {frame.x - frame.w / 2, frame.y - frame.h / 2, frame.w, frame.h};
 }

@@ -155,6 +155,16 @@ TEST_F(SessionFlowTest, AnAlbumThatTakesNothingLosesNoPrint) {
     EXPECT_EQ(readFile(records.records()[0].compositePath), "a print");
 }
 
+TEST_F(SessionFlowTest, WhereNoNumberCanBeGivenThePrintHasNone) {
+    replaceFile(folder.filePath("photo_numbers"), "a file where the folder should be");
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), flow.look(), group));
+    EXPECT_FALSE(QImage::fromData(print).isNull());
+}
+
 TEST_F(SessionFlowTest, APrintComesBackWithItsEvent) {
     begin(1);
     const PhotoGroup group = async::wait(sessionFolder.group());

@@ -72,7 +72,10 @@ TEST_F(PrintComposerTest, NumbersAPrintThatShowsItsNumber) {
     EXPECT_EQ(reserved, 1);
     EXPECT_EQ(readPhotoNumber(print(designWith(ElementType::Photo), {.sourceTag = "desktop|t"})), number);
     EXPECT_EQ(readPhotoNumber(print(designWith(ElementType::Text), {.givenNumber = number})), number);
-    print(designWith(ElementType::Text), {.reserveNumber = false});
+    const QByteArray unnumbered = print(designWith(ElementType::Text), {.reserveNumber = false});
+    Template blank = designWith(ElementType::Text);
+    blank.elements.clear();
+    EXPECT_EQ(unnumbered, print(blank)) << "no other guest's number, either";
     print(designWith(ElementType::Text), {.previewMode = true});
     EXPECT_EQ(reserved, 2);
 }
@@ -118,6 +121,8 @@ TEST_F(PrintComposerTest, RefusesACodeThatLeadsNowhere) {
     album = QUrl("https://album.example.com/a/wedding?lang=zh");
     EXPECT_EQ(failureOf(photoCode, options), "none");
     EXPECT_EQ(failureOf(eventCode, options), "none");
+    EXPECT_EQ(failureOf(photoCode, {.eventId = "wedding", .batch = "20270102_101112", .reserveNumber = false}), "none")
+        << "to the guest's photos, where there was no number for one";
 }
 
 TEST_F(PrintComposerTest, IsBusyUntilTheLastCompositionEnds) {
