@@ -40,6 +40,23 @@ AiFrames namedFrames(const QString &groupFolder, const BatchId &batch, const Tem
     return frames;
 }
 
+// A batch has one print in styles: in the event, and a copy of it with the photos. Without any, `chosen`.
+QString styledOf(const GalleryItem &print, const QString &chosen, const QStringList &roots) {
+    if (hasAiFrames(chosen)) return chosen;
+    QFileInfo latest; // after trouble with a disk there are several
+    for (const FoundPhoto &photo : photosBehind(print, roots)) {
+        const QFileInfo copy(photo.path);
+        const bool isStyled = photo.kind == PhotoKind::AiComposed && hasAiFrames(photo.path);
+        if (isStyled && (!latest.isFile() || copy.lastModified() > latest.lastModified())) latest = copy;
+    }
+    return latest.isFile() ? latest.filePath() : chosen;
+}
+
+AiFrames framesOf(const QString &styled, const GroupReference &group, const Template &design,
+                  const QStringList &roots) {
+    return hasAiFrames(styled) ? readAiFrames(styled, roots) : namedFrames(group.folder, group.batch, design);
+}
+
 StyledPrint read(const GalleryItem &print, const QString &chosen, const Template &design, const QStringList &roots) {
     const GroupReference group = groupBehind(print, roots);
     if (group.folder.isEmpty()) throw Problem("缺少拍摄批次关联");
@@ -48,8 +65,9 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     styled.design = design;
     styled.photos = photosOf(print, roots);
     if (styled.photos.size() < photoSlotCount(design.elements)) throw Problem("原模板或槽位照片不完整");
-    styled.jpeg = readPhoto(chosen);
-    styled.frames = hasAiFrames(chosen) ? readAiFrames(chosen, roots) : namedFrames(group.folder, group.batch, design);
+    const QString present = styledOf(print, chosen, roots);
+    styled.jpeg = readPhoto(present);
+    styled.frames = framesOf(present, group, design, roots);
     styled.options.eventId = print.eventId;
     styled.options.batch = group.batch;
     styled.options.givenNumber = readPhotoNumber(styled.jpeg);
@@ -88,39 +106,63 @@ QCoro::Task<StyledPrint> StyledPrints::restyle(StyledPrint print, QString frame,
         if (picture.isEmpty()) throw Problem("生成失败，请检查 AI 服务配置或网络");
         print.frames[frame] = {picture, style, {}};
     }
+    print.changed << frame;
     if (!print.design) {
         const QByteArray first = print.frames.value("0").picture;
         print.jpeg = first.isEmpty() ? print.photos.first() : first;
         co_return std::move(print);
     }
-    PrintOptions options = print.options;
-    for (auto styled = print.frames.begin(); styled != print.frames.end(); ++styled)
-        options.imageOverrides[styled.key()] = styled->picture;
-    auto composing = services_.composer.composeWithCodes(*print.design, print.photos, options);
+    auto composing = compose(print);
     const QByteArray jpeg = co_await composing;
     print.jpeg = jpeg;
     co_return std::move(print);
 }
 
+QCoro::Task<QByteArray> StyledPrints::compose(StyledPrint print) const {
+    for (auto frame = print.frames.begin(); frame != print.frames.end(); ++frame)
+        print.options.imageOverrides[frame.key()] = frame->picture;
+    auto composing = services_.composer.composeWithCodes(*print.design, print.photos, print.options);
+    co_return co_await composing;
+}
+
 QCoro::Task<QString> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
     ++running_;
     const auto end = qScopeGuard([this] { --running_; });
+    const auto make = [this, print, styled] { return merge(print, styled); };
+    auto keeping = services_.variants.replaceStyled(make);
+    co_return co_await keeping;
+}
+
+QCoro::Task<CompositeVariants::Print> StyledPrints::merge(GalleryItem print, StyledPrint styled) const {
     const Event *const event = services_.events.find(print.eventId);
     if (!event) throw Problem("活动不存在或已删除");
-    CompositeVariants::Print kept{.jpeg = styled.jpeg,
-                                  .group = {{event->id, event->name}, {}, {}},
-                                  .templateId = print.templateId,
-                                  .taskIds = {},
-                                  .recordId = {},
-                                  .frames = styled.design->elements,
-                                  .capturedAt = print.time};
-    const auto find = [print, roots = services_.folders.roots()] { return groupBehind(print, roots); };
+    CompositeVariants::Print merged{.jpeg = {},
+                                    .group = {{event->id, event->name}, {}, {}},
+                                    .templateId = print.templateId,
+                                    .taskIds = {},
+                                    .recordId = {},
+                                    .frames = styled.design->elements,
+                                    .capturedAt = print.time};
+    const auto find = [print, design = *styled.design, roots = services_.folders.roots()] {
+        const GroupReference group = groupBehind(print, roots);
+        return std::pair(group, framesOf(styledOf(print, print.path(), roots), group, design, roots));
+    };
     auto finding = async::withTimeout(async::inOwnThread(find), 3 * services_.folders.diskPatience(), "磁盘没有响应");
-    const GroupReference group = co_await finding;
-    kept.group.folder = group.folder;
-    kept.group.batch = group.batch;
-    for (auto frame = styled.frames.begin(); frame != styled.frames.end(); ++frame)
-        kept.look.framePictures[frame.key()] = {frame->picture, frame->style};
-    auto keeping = services_.variants.replaceStyled(kept);
-    co_return co_await keeping;
+    auto [group, frames] = co_await finding;
+    merged.group.folder = group.folder;
+    merged.group.batch = group.batch;
+
+    for (const QString &frame : std::as_const(styled.changed)) {
+        frames.remove(frame);
+        if (styled.frames.contains(frame)) frames[frame] = styled.frames[frame];
+    }
+    if (frames != styled.frames) {
+        styled.frames = frames;
+        auto composing = compose(styled);
+        styled.jpeg = co_await composing;
+    }
+    merged.jpeg = styled.jpeg;
+    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
+        merged.look.framePictures[frame.key()] = {frame->picture, frame->style};
+    co_return std::move(merged);
 }

@@ -13,6 +13,7 @@ struct StyledPrint {
     PrintOptions options;
     AiFrames frames; // in styles, by their id; without a design by the photo's position
     QByteArray jpeg;
+    QSet<QString> changed = {}; // frames, since it was opened
 };
 
 // Gives finished prints AI styles, frame by frame, and keeps the result beside the print as the guest got it.
@@ -31,18 +32,24 @@ public:
     // Whether it is known what the print was made of; its photos may be gone all the same.
     bool canOpen(const GalleryItem &print) const;
 
-    // `chosen` is the print itself or the one in styles that lies with its photos. Throws with a message for people.
+    // `chosen` is the print itself or the one in styles that lies with its photos. If it has no styles, the batch's
+    // print in styles is opened, which would be replaced. Throws with a message for people.
     QCoro::Task<StyledPrint> open(GalleryItem print, QString chosen);
 
     // Always from the photo as it was taken, never over an earlier style. No style: the photo itself.
     QCoro::Task<StyledPrint> restyle(StyledPrint print, QString frame, QString style);
 
-    // In the place of the batch's print in styles. The file that it is now.
+    // In the place of the batch's print in styles, of which only the changed frames are replaced. The file that it is
+    // now.
     QCoro::Task<QString> keep(GalleryItem print, StyledPrint styled);
 
     bool isRunning() const { return running_ > 0; }
 
 private:
+    QCoro::Task<QByteArray> compose(StyledPrint print) const;
+    // What was changed, and all else as the batch's print in styles has it now: others may have been kept meanwhile.
+    QCoro::Task<CompositeVariants::Print> merge(GalleryItem print, StyledPrint styled) const;
+
     const Services services_;
     int running_ = 0;
 };

@@ -67,12 +67,14 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     co_return isInAlbum ? path : QString();
 }
 
-QCoro::Task<QString> CompositeVariants::replaceStyled(Print print) {
-    const auto inTurn = [this, print] { return replaceNow(print); };
+QCoro::Task<QString> CompositeVariants::replaceStyled(Make make) {
+    const auto inTurn = [this, make] { return replaceNow(make); };
     co_return co_await turns_.run(inTurn);
 }
 
-QCoro::Task<QString> CompositeVariants::replaceNow(Print print) {
+QCoro::Task<QString> CompositeVariants::replaceNow(Make make) {
+    auto making = make();
+    const Print print = co_await making;
     auto storing = storeFrames(print);
     const AiFrames frames = co_await storing;
     checkEvent(print);

@@ -32,13 +32,14 @@ public:
     // place at all takes it.
     QCoro::Task<QString> store(Print print);
 
-    // Puts a print whose frames were changed later in the place of the batch's print in AI styles. Throws if the event
-    // doesn't take it; the earlier one is whole then.
-    QCoro::Task<QString> replaceStyled(Print print);
+    // Puts a print whose frames were changed later in the place of the batch's print in AI styles. `make` finds that
+    // one as it will be replaced. Throws if the event doesn't take the new one; the earlier one is whole then.
+    using Make = std::function<QCoro::Task<Print>()>;
+    QCoro::Task<QString> replaceStyled(Make make);
 
 private:
     QCoro::Task<QString> storeNow(Print print);
-    QCoro::Task<QString> replaceNow(Print print);
+    QCoro::Task<QString> replaceNow(Make make);
     QCoro::Task<QString> storeInBatch(Print print, PhotoKind kind, AiFrames frames);
     QCoro::Task<QString> storeInEvent(Print print, PhotoKind kind, AiFrames frames);
     QCoro::Task<AiFrames> storeFrames(Print print);

@@ -181,6 +181,32 @@ TEST_F(StyledPrintsTest, TheLargeViewTurnsToThePrintInStyles) {
     EXPECT_EQ(booth->gallery.find(print->path())->printCount, 0);
 }
 
+// The store has paid for each of them. Only what is chosen in a frame's place replaces it, whichever print was opened.
+TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeStay) {
+    const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
+    int kept = 0;
+    const auto keep = [&](const StyledPrint &result) {
+        return booth->styled.keep(*print, result).then([&](const QString &) { ++kept; });
+    };
+    AiEffectModel first(booth->styles(), opened, keep), second(booth->styles(), opened, keep);
+    first.choose(0, "retro_comic");
+    first.leave();
+    second.choose(1, "charcoal_sketch");
+    second.leave();
+    ASSERT_TRUE(waitFor([&] { return kept == 2; }));
+    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"charcoal_sketch", "retro_comic"}));
+
+    const StyledPrint both = async::wait(booth->styled.open(*print, print->path()));
+    EXPECT_EQ(both.jpeg, readFile(styledPrint()->path()));
+    AiEffectModel third(booth->styles(), both, keep);
+    EXPECT_EQ(third.styles(), (QStringList{"retro_comic", "charcoal_sketch"}));
+    third.choose(1, "none");
+    ASSERT_TRUE(waitFor([&] { return !third.property("painting").toBool(); }));
+    async::wait(keep(third.print()));
+    EXPECT_EQ(stylesOf(styledPrint()), QStringList{"retro_comic"});
+    EXPECT_EQ(asked(), 2);
+}
+
 // Whoever doesn't wait goes back to the camera once, and the print is kept once, whatever is left of the page.
 TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
