@@ -75,6 +75,9 @@ struct UncertainPrintError : Problem {
     using Problem::Problem;
 };
 
+// The code of a Problem: the printer has got another driver, which doesn't know a profile's settings.
+inline const QString outdatedSettings = "native_settings_outdated";
+
 // One way to reach printers. What fails throws a message for the operator.
 class PrintDriver {
 public:

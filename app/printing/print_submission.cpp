@@ -52,8 +52,9 @@ struct PrintSubmission::Run {
     }
 };
 
-PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers, QString iccFolder, Pace pace)
-    : store_(store), printers_(printers), iccFolder_(std::move(iccFolder)),
+PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers, SavedProfile saved, QString iccFolder,
+                                 Pace pace)
+    : store_(store), printers_(printers), saved_(std::move(saved)), iccFolder_(std::move(iccFolder)),
       dispatcher_([this](const QString &job, const QString &printer) { begin(job, printer); }) {
     jobTimer_.setInterval(pace.jobs);
     printerTimer_.setInterval(pace.printers);
@@ -262,6 +263,20 @@ QCoro::Task<> PrintSubmission::giveBack(RunRef run, DriverJobState refusal) {
     co_await end(run, refusal);
 }
 
+// A reprint has the settings of the first print. If the printer's driver no longer knows them, it takes those that the
+// profile has by now, or the printer's own.
+QCoro::Task<PrinterProfile> PrintSubmission::resolvePage(PrintDriver *driver, PrinterProfile profile, bool mayChange) {
+    try {
+        co_return co_await driver->resolvePage(profile);
+    } catch (const Problem &problem) {
+        if (!mayChange || problem.code() != outdatedSettings) throw;
+    }
+    const std::optional<PrinterProfile> saved = saved_(profile.id);
+    const bool isSamePrinter = saved && printerKey(saved->printerId) == printerKey(profile.printerId);
+    profile.ppdOverrides = isSamePrinter ? saved->ppdOverrides : QMap<QString, QString>();
+    co_return co_await driver->resolvePage(profile);
+}
+
 // Prepares the print, waits for its turn and gives it to the driver, but not before the disk knows that it may print:
 // `recorded` ends then.
 QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded) {
@@ -279,7 +294,9 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
                      .copies = job->copies,
                      .autoRotate = profile.autoRotate || run->turnToFit,
                      .jobRef = run->jobRef};
-    order.profile = co_await run->driver->resolvePage(profile);
+    const bool mayChange = !job->reprintOf.isEmpty() && !hasDocument; // that one was laid out for its paper
+    QCoro::Task<PrinterProfile> resolving = resolvePage(run->driver, profile, mayChange);
+    order.profile = co_await resolving;
     run->used = std::make_shared<PrinterProfile>(order.profile);
     const QTemporaryDir folder;
     QCoro::Task<PrintOrder> preparing = prepareForPrinter(order, run->driver, iccFolder_, folder.path());

@@ -26,7 +26,8 @@ public:
     struct Pace {
         std::chrono::milliseconds jobs{1200}, printers{3000}, secondTap{1000};
     };
-    PrintSubmission(PrintHistoryStore &store, PrinterList &printers, QString iccFolder, Pace pace);
+    using SavedProfile = std::function<std::optional<PrinterProfile>(const QString &id)>;
+    PrintSubmission(PrintHistoryStore &store, PrinterList &printers, SavedProfile saved, QString iccFolder, Pace pace);
 
     // A profile for each printer that may print the job. One for "pending:auto" stands for every photo
     // printer: so will the photographer's deliveries print.
@@ -73,6 +74,7 @@ private:
     void begin(const QString &recordKey, const QString &printer);
     QCoro::Task<> submit(RunRef run, QString printer);
     QCoro::Task<QString> handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded);
+    QCoro::Task<PrinterProfile> resolvePage(PrintDriver *driver, PrinterProfile profile, bool mayChange);
     QCoro::Task<bool> returnToQueue(RunRef run, bool isReady = true);
     QCoro::Task<> giveBack(RunRef run, DriverJobState refusal);
     QCoro::Task<> accepted(RunRef run, QString systemJob);
@@ -87,6 +89,7 @@ private:
 
     PrintHistoryStore &store_;
     PrinterList &printers_;
+    const SavedProfile saved_;
     const QString iccFolder_;
     PrintDispatcher dispatcher_;
     PrinterGate gate_;

@@ -62,7 +62,8 @@ struct PrinterService::Order {
 PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
                                PrintSubmission::Pace pace)
     : store_(store), printers_(printers), surroundings_(std::move(surroundings)),
-      submission_(store, printers, surroundings_.iccFolder, pace), secondTap_(pace.secondTap) {
+      submission_(store, printers, surroundings_.savedProfile, surroundings_.iccFolder, pace),
+      secondTap_(pace.secondTap) {
     connect(&store_, &PrintHistoryStore::changed, this, &PrinterService::jobsChanged);
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);

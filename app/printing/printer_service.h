@@ -53,7 +53,8 @@ public:
         std::function<QCoro::Task<std::optional<PhotoNumber>>(QByteArray image, QString eventId)> identify =
             [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoNumber>> { co_return std::nullopt; };
         std::function<void()> refuseDuringUpdate = [] {}; // throws
-        QString iccFolder;                                // see IccProfileStore
+        PrintSubmission::SavedProfile savedProfile = [](const QString &) { return std::optional<PrinterProfile>(); };
+        QString iccFolder; // see IccProfileStore
     };
 
     PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,

@@ -112,10 +112,11 @@ CupsOptions choicesOf(const PrintSettings &settings) {
 // The system ignores what a driver doesn't know, and prints on other paper.
 void refuseUnknown(const CupsSetup &setup, const PrintSettings &settings) {
     if (!setup.offers("PageSize", settings.paper.name.toStdString()))
-        throw invalid("打印机驱动没有此纸张：" + settings.paper.name + "，请重新选择打印设置");
+        throw PrintError(PrintError::Outdated, "打印机驱动没有此纸张：" + settings.paper.name + "，请重新选择打印设置");
     for (const auto &[option, choice] : choicesOf(settings))
         if (!setup.offers(option, choice))
-            throw invalid("打印机驱动没有此选项：" + text(option) + "=" + text(choice) + "，请重新选择打印设置");
+            throw PrintError(PrintError::Outdated,
+                             "打印机驱动没有此选项：" + text(option) + "=" + text(choice) + "，请重新选择打印设置");
 }
 
 // What the print server says to a question about a queue.

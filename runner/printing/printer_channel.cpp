@@ -47,7 +47,10 @@ void answerSettings(const QVariantMap &arguments, const ChannelAnswer &answer, Q
         if (queue.isEmpty()) throw PrintError(PrintError::Invalid, "缺少打印机");
         answer.value(question(queue, arguments.value("ticket").toString()));
     } catch (const std::exception &error) {
-        answer.error("native_settings_invalid", "无法读取系统打印设置：" + QString::fromUtf8(error.what()));
+        const auto *known = dynamic_cast<const PrintError *>(&error);
+        const bool isOutdated = known && known->kind == PrintError::Outdated;
+        answer.error(isOutdated ? "native_settings_outdated" : "native_settings_invalid",
+                     "无法读取系统打印设置：" + QString::fromUtf8(error.what()));
     }
 }
 

@@ -22,7 +22,7 @@ QString paperOf(const DriverOffer &offer, const QMap<QString, QString> &chosen) 
     const auto fits = [](const QString &name) { return matchesPaper(name, "4x6"); };
     const auto first = std::find_if(papers.begin(), papers.end(), fits);
     const QString paper = chosen.value(paperOption, first == papers.end() ? "dnp6x4" : *first);
-    if (!papers.isEmpty() && !papers.contains(paper)) throw Problem("打印机不支持纸张 " + paper);
+    if (!papers.isEmpty() && !papers.contains(paper)) throw Problem("打印机不支持纸张 " + paper, outdatedSettings);
     if (!fits(paper)) throw Problem("双联 2×6 必须使用 4×6 纸张");
     return paper;
 }
@@ -43,7 +43,8 @@ QString resolutionOf(const DriverOffer &offer, const QMap<QString, QString> &cho
         resolution = *found;
     }
     if (resolution.isEmpty()) resolution = QString("%1x%1dpi").arg(dpi < 1 ? 300 : dpi);
-    if (!offered.isEmpty() && !offered.contains(resolution)) throw Problem("打印机不支持分辨率 " + resolution);
+    if (!offered.isEmpty() && !offered.contains(resolution))
+        throw Problem("打印机不支持分辨率 " + resolution, outdatedSettings);
     return resolution;
 }
 

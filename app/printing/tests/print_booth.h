@@ -9,11 +9,14 @@ struct PrintBooth {
     // `more` prints some modes of the print server's printers.
     explicit PrintBooth(const QString &folder, std::unique_ptr<PrintDriver> more = {})
         : store(folder), printers(drivers(channel, std::move(more))),
-          service(store, printers, {.iccFolder = folder + "/print_icc"},
-                  {std::chrono::milliseconds(20), std::chrono::milliseconds(50), std::chrono::milliseconds(0)}) {}
+          service(
+              store, printers,
+              {.savedProfile = [this](const QString &) { return savedProfile; }, .iccFolder = folder + "/print_icc"},
+              {std::chrono::milliseconds(20), std::chrono::milliseconds(50), std::chrono::milliseconds(0)}) {}
 
     MethodChannel channel{"printer"};
     PrinterChannel machine{channel};
+    std::optional<PrinterProfile> savedProfile;
     PrintHistoryStore store;
     PrinterList printers;
     PrinterService service;

@@ -327,6 +327,27 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
     EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
 }
 
+TEST_F(PrinterServiceTest, ReprintsOnAPrinterWithAnotherDriver) {
+    ASSERT_TRUE(server.addQueue("changing", server.folder("photo") + "/../photo.ppd"));
+    submit(request("old driver", {"changing"}));
+    const QString first = recordKey(newest());
+    EXPECT_EQ(waitForEnd(first).submittedProfile->driverPaper->name, "w288h432");
+
+    const QString drivers = QCoreApplication::applicationDirPath() + "/../../testing/printers/";
+    ASSERT_TRUE(server.addQueue("changing", drivers + "dyesub.drv"));
+    const auto paperOfReprint = [&] {
+        EXPECT_EQ(outcomeOf(async::wait(service.reprint(first))).error, "");
+        return waitForEnd(recordKey(newest())).submittedProfile->driverPaper->name;
+    };
+    EXPECT_EQ(paperOfReprint(), "dnp6x4"); // the printer's own
+    booth.savedProfile = profileOf("changing");
+    PrintDriver *driver = printers.driverFor(booth.savedProfile->printerId, "standard");
+    booth.savedProfile->ppdOverrides[reserved_option::ticket] =
+        async::wait(driver->offer(booth.savedProfile->printerId, {}, "PageSize", "dnp6x8")).ticket;
+    EXPECT_EQ(paperOfReprint(), "dnp6x8");
+    QProcess::execute("lpadmin", {"-x", "changing"});
+}
+
 // A photo would come out of the office printer, on plain paper.
 TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     makeTrouble("photo", "paper-out");

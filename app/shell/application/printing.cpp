@@ -64,6 +64,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
                .identify = [&events](QByteArray image,
                                      QString eventId) { return numberForPrint(events.numbering, image, eventId); },
                .refuseDuringUpdate = [&core] { core.installGuard.refuseWork(); },
+               .savedProfile = [this](const QString &id) { return profiles.byId(id); },
                .iccFolder = core.paths.dataFolder() + "/print_icc"}),
       marks(service, events.tasks), paper(core.paths.dataFolder() + "/printer_paper", history) {
     core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core, &events](PageHandle &page) {
