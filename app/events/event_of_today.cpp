@@ -13,10 +13,24 @@ std::optional<QDate> dayOf(const Event &event) {
     return day.isValid() && event.name == nameFor(day) ? std::optional(day) : std::nullopt;
 }
 
+// What comes to an event after a long break is no party: somebody imports the last one's photos, or retouches them.
+QDateTime endOfParty(const QDate &lastDay, const QDateTime &begin, QList<QDateTime> photos) {
+    std::sort(photos.begin(), photos.end());
+    QDateTime end = begin;
+    for (const QDateTime &time : photos)
+        if (time.date() <= lastDay || end.secsTo(time) <= longestBreak) end = std::max(end, time);
+    return end;
+}
+
 } // namespace
 
 QCoro::Task<EventManifest> EventOfToday::find() {
     return finding_.run([this] { return findNow(); });
+}
+
+QCoro::Task<> EventOfToday::renew() {
+    co_await events_.load();
+    if (events_.activeEvent()) co_await find();
 }
 
 QCoro::Task<EventManifest> EventOfToday::findNow() {
@@ -62,15 +76,17 @@ QCoro::Task<> EventOfToday::endEarlier() {
 }
 
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
-// An operator who goes on with an earlier day's event gives it another day.
+// An operator who goes on with an earlier day's event gives it another day; in the night it is still the evening's.
 QCoro::Task<bool> EventOfToday::isOver(Event event) {
     const auto day = dayOf(event);
     const Event *const active = events_.activeEvent();
     const QDateTime chosen = active && active->id == event.id ? events_.chosenAt() : QDateTime();
-    if (!day || std::max(*day, chosen.date()) >= QDate::currentDate()) co_return false;
-    auto looking = folders_.lastBatchOf(event.id);
-    const std::optional<QDateTime> photos = co_await looking;
+    if (!day) co_return false;
+    const QDate lastDay = std::max(*day, chosen.addSecs(-longestBreak).date());
+    if (lastDay >= QDate::currentDate()) co_return false;
+    auto looking = folders_.batchTimesOf(event.id);
+    const std::optional<QList<QDateTime>> photos = co_await looking;
     if (!photos) co_return false; // a disk doesn't answer
-    const QDateTime last = std::max({event.createdAt, chosen, *photos, lastPrint_(event.id)});
-    co_return last.secsTo(QDateTime::currentDateTime()) > longestBreak;
+    const QDateTime end = endOfParty(lastDay, std::max(event.createdAt, chosen), *photos + prints_(event.id));
+    co_return end.secsTo(QDateTime::currentDateTime()) > longestBreak;
 }

@@ -10,10 +10,9 @@ class EventOfToday {
 public:
     EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
 
-    // When another booth of the store last printed a guest's photos of the event; invalid: never. What the operator
-    // prints once more on the next day is no party.
-    using LastPrint = std::function<QDateTime(const QString &eventId)>;
-    void setLastPrint(LastPrint lastPrint) { lastPrint_ = std::move(lastPrint); }
+    // When other booths of the store printed photos of the event.
+    using PrintTimes = std::function<QList<QDateTime>(const QString &eventId)>;
+    void setPrintsOfOthers(PrintTimes prints) { prints_ = std::move(prints); }
 
     // Whether the store has other booths. Without a line one of them may still serve guests of yesterday's event.
     using IsShared = std::function<bool()>;
@@ -21,6 +20,9 @@ public:
 
     // It is active then.
     QCoro::Task<EventManifest> find();
+
+    // The same for photos that may belong to no event: where none is active, none begins.
+    QCoro::Task<> renew();
 
     // Whether an event is of the store that is signed in now. One that the booth made for another store's guests stays
     // theirs: whoever has signed in since gets their own.
@@ -34,7 +36,7 @@ private:
 
     EventService &events_;
     EventFolders &folders_;
-    LastPrint lastPrint_ = [](const QString &) { return QDateTime(); };
+    PrintTimes prints_ = [](const QString &) { return QList<QDateTime>(); };
     IsShared isShared_ = [] { return false; };
     IsOurs isOurs_ = [](const QString &) { return true; };
     SingleFlight<EventManifest> finding_;

@@ -61,6 +61,7 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
         pipeline_.add(*owner);
         co_return *owner;
     }
+    if (job.eventId.isEmpty()) co_await today_.renew();
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
     const auto inTurn = [this, job] { return takeNow(job); };

@@ -236,7 +236,10 @@ QCoro::Task<WebAnswer> PhotographerUploadApi::configuration(QString eventId) {
     co_await services_.events.load();
     co_await services_.templates.ensureLoaded();
     const Event *event = services_.events.find(eventId);
-    if (!event) event = services_.events.activeEvent();
+    if (!event) {
+        co_await services_.today.renew();
+        event = services_.events.activeEvent();
+    }
     QJsonArray events, templates;
     for (const Event &known : services_.events.events())
         events << summaryOf(known);

@@ -166,21 +166,22 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
     co_return photos;
 }
 
-QCoro::Task<std::optional<QDateTime>> EventFolders::lastBatchOf(QString eventId) {
+QCoro::Task<std::optional<QList<QDateTime>>> EventFolders::batchTimesOf(QString eventId) {
     const auto search = [eventId](const PhotoRoot &root) {
-        QDateTime last = QDateTime::fromSecsSinceEpoch(0);
-        for (const QString &folder : findEventFolders(eventId, {root.path})) // each batch has a record in there
-            if (const QFileInfo records(folder + "/.batches"); records.exists())
-                last = std::max(last, records.lastModified());
-        return last;
+        QList<QDateTime> times;
+        for (const QString &folder : findEventFolders(eventId, {root.path}))
+            for (const QFileInfo &record : QDir(folder + "/.batches").entryInfoList({"*.json"}, QDir::Files))
+                times << batchTime(record.completeBaseName()).value_or(record.lastModified());
+        return times;
     };
     auto searching = inEachRoot(search);
-    const QList<std::optional<QDateTime>> answers = co_await searching;
-    if (answers.contains(std::nullopt)) co_return std::nullopt;
-    QDateTime last = QDateTime::fromSecsSinceEpoch(0);
-    for (const auto &answer : answers)
-        last = std::max(last, *answer);
-    co_return last;
+    const QList<std::optional<QList<QDateTime>>> answers = co_await searching;
+    QList<QDateTime> times;
+    for (const auto &answer : answers) {
+        if (!answer) co_return std::nullopt;
+        times += *answer;
+    }
+    co_return times;
 }
 
 QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {

@@ -38,8 +38,8 @@ public:
     // What a disk that hangs holds is left out.
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
 
-    // When photos of the event were last begun; long ago if there are none, nothing if a disk hangs.
-    QCoro::Task<std::optional<QDateTime>> lastBatchOf(QString eventId);
+    // When the event's batches were begun, or last changed if their ids don't tell; nothing if a disk hangs.
+    QCoro::Task<std::optional<QList<QDateTime>>> batchTimesOf(QString eventId);
 
     struct Album {
         QList<AlbumFolder> folders; // newest first

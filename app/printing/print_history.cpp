@@ -139,10 +139,11 @@ PrintJobRef PrintHistory::latestOf(Subject subject, const QString &key) const {
     return latest == positions.end() ? nullptr : records_[*latest];
 }
 
-QDateTime PrintHistory::lastOfOthers(const QString &eventId) const {
+QList<QDateTime> PrintHistory::timesOfOthers(const QString &eventId) const {
+    QList<QDateTime> times;
     for (const PrintJobRef &job : of(Subject::Event, eventId))
-        if (job->remote && job->reprintOf.isEmpty()) return job->createdAt;
-    return {};
+        if (job->remote && job->reprintOf.isEmpty()) times << job->createdAt;
+    return times;
 }
 
 std::vector<PrintJobRef> PrintHistory::at(QList<size_t> positions) const {

@@ -25,8 +25,8 @@ public:
     std::vector<PrintJobRef> of(Subject subject, const QString &key) const;
     PrintJobRef latestOf(Subject subject, const QString &key) const; // nothing if there is none
 
-    // When another booth of the store has last printed of the event, reprints aside; invalid: never.
-    QDateTime lastOfOthers(const QString &eventId) const;
+    // When other booths of the store printed photos of the event, reprints aside.
+    QList<QDateTime> timesOfOthers(const QString &eventId) const;
 
     // A record of a known key takes its place, a new one becomes the newest.
     void put(const PrintJobRef &job);

@@ -4,6 +4,7 @@
 #include "platform/app_paths/app_paths.h"
 #include "platform/http_server/http_server.h"
 #include "testing/page.h"
+#include "testing/time_zone.h"
 #include "testing/wait.h"
 
 #include <QProcess>
@@ -68,9 +69,7 @@ protected:
 } // namespace
 
 TEST(BlessingWall, ShowsTableAfterTableWithTheTimesOfItsPlace) {
-    const QByteArray zone = qgetenv("TZ");
-    const auto back = qScopeGuard([&] { zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone); });
-    qputenv("TZ", "Asia/Shanghai");
+    const TimeZone shanghai("Asia/Shanghai");
     const QList<BlessingVideo> videos{{"王小明", "A1", "2024-05-01T12:30:45Z", 12, {}, {}},
                                       {"", "", "yesterday", 0, {}, {}},
                                       {"李小红", "A1", "2024-05-01T12:20:45Z", 0, {}, {}}};

@@ -1,25 +1,43 @@
 #include "photos/tests/booth.h"
+#include "testing/time_zone.h"
 
 #include <QDir>
 #include <QTemporaryDir>
-#include <filesystem>
 #include <gtest/gtest.h>
 
-using namespace std::chrono_literals;
+namespace {
 
-TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
+struct EventOfTodayTest : testing::Test {
+    TimeZone zone{"UTC"};
+    const QDateTime midnight{QDateTime::currentDateTimeUtc().date(), QTime(0, 0), Qt::UTC};
     const QTemporaryDir folder;
-    Booth booth(folder.path());
-    booth.setRoot(folder.filePath("photos"));
-    const auto nameOf = [](int daysAgo) { return QDate::currentDate().addDays(-daysAgo).toString("yyyy-MM-dd 活动"); };
-    const auto today = [&] { return async::wait(booth.today.find()); };
-    const auto start = [&](const QString &name, int hoursAgo) {
+    Booth booth{folder.path()};
+
+    EventOfTodayTest() {
+        booth.setRoot(folder.filePath("photos"));
+        makeIt(12);
+    }
+
+    // Puts the booth where it is this hour of the day. What was done at another one stays at that.
+    void makeIt(int hour) {
+        const qint64 ahead = hour * 60 - midnight.secsTo(QDateTime::currentDateTimeUtc()) / 60; // of UTC, in minutes
+        const QTime offset = QTime(0, 0).addSecs(int(std::abs(ahead)) * 60);
+        zone.moveTo((ahead < 0 ? "HERE+" : "HERE-") + offset.toString("hh:mm").toLatin1());
+    }
+    static QString nameOf(int daysAgo) { return QDate::currentDate().addDays(-daysAgo).toString("yyyy-MM-dd 活动"); }
+    EventManifest today() { return async::wait(booth.today.find()); }
+    Event start(const QString &name, int hoursAgo) {
         const Event event = booth.add(name);
         const QDateTime made = QDateTime::currentDateTime().addSecs(-hoursAgo * 3600);
         async::wait(booth.events.edit(event.id, [&](Event &event) { event.createdAt = made; }));
         async::wait(booth.events.activate(event.id));
         return event;
-    };
+    }
+};
+
+} // namespace
+
+TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventName, nameOf(0));
     EXPECT_EQ(today().eventId, booth.events.activeEvent()->id);
 
@@ -27,16 +45,15 @@ TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventId, planned.id) << "the operator ends it";
 
     // The party goes past midnight, here and at another booth.
-    const Event earlier = start(nameOf(2), 60);
-    const Event yesterday = start(nameOf(1), 30);
-    const PhotoGroup guest = booth.start(yesterday);
-    booth.save(guest, "photo");
+    makeIt(1);
+    const Event earlier = start(nameOf(2), 30);
+    const Event yesterday = start(nameOf(1), 3);
+    booth.start(yesterday);
     EXPECT_EQ(today().eventId, yesterday.id);
-    std::filesystem::last_write_time((guest.folder + "/.batches").toStdU16String(),
-                                     std::filesystem::file_time_type::clock::now() - 5h);
-    booth.today.setLastPrint([](const QString &) { return QDateTime::currentDateTime().addSecs(-3600); });
+    makeIt(7);
+    booth.today.setPrintsOfOthers([](const QString &) { return QList{QDateTime::currentDateTime().addSecs(-10800)}; });
     EXPECT_EQ(today().eventId, yesterday.id);
-    booth.today.setLastPrint([](const QString &) { return QDateTime(); });
+    booth.today.setPrintsOfOthers([](const QString &) { return QList<QDateTime>(); });
     booth.today.setIsShared([] { return true; });
     EXPECT_EQ(today().eventName, nameOf(0));
     EXPECT_EQ(booth.events.events().size(), 4) << "the one of today that was there";
@@ -63,4 +80,18 @@ TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventId, first);
     async::wait(booth.events.activate(planned.id));
     EXPECT_EQ(today().eventId, planned.id) << "whoever signs in, the operator ends it";
+}
+
+// And not in the next one's album, whatever the operator does with its photos in between.
+TEST_F(EventOfTodayTest, APartyThatIsOverStaysOver) {
+    makeIt(1);
+    const Event party = start(nameOf(1), 6);
+    booth.start(party);
+    async::wait(booth.events.choose(party.id)); // on the way back from the console
+    EXPECT_EQ(today().eventId, party.id);
+    makeIt(15);
+    booth.start(party); // for a print that is retouched again
+    async::wait(booth.archive.openGroup({party.id, party.name}, photoIdFor("import"), PhotoSource::Composed));
+    booth.today.setPrintsOfOthers([](const QString &) { return QList{QDateTime::currentDateTime()}; });
+    EXPECT_EQ(today().eventName, nameOf(0));
 }

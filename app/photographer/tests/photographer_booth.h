@@ -39,7 +39,7 @@ struct PhotographerBooth : GalleryBooth {
                                               [this] { return isServing || composer.isBusy(); }};
     JobSettings settings{templates, looks};
     PhotographerPipeline pipeline{room};
-    PhotographerIngest ingest{room, settings, pipeline};
+    PhotographerIngest ingest{room, booth.today, settings, pipeline};
     const SettlingFiles::Pace pace;
     PhotographerWatcher watcher{booth.config, booth.folders, ingest, pace};
     RetouchExchange retouching{booth.folder + "/photographer_retouch",

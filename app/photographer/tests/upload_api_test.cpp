@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "base/json.h"
 #include "photographer/tests/photographer_booth.h"
 #include "photographer/upload_api.h"
@@ -17,8 +18,8 @@ struct UploadApiTest : testing::Test {
     PhotographerBooth booth{folder.path()};
     Event party = booth.addParty();
     JobNumbers numbers{booth.booth.archive, booth.booth.numbering};
-    PhotographerUploadApi api{{booth.booth.preferences, booth.booth.events, booth.templates, booth.ingest, numbers,
-                               booth.jobs, booth.watcher}};
+    PhotographerUploadApi api{{booth.booth.preferences, booth.booth.events, booth.booth.today, booth.templates,
+                               booth.ingest, numbers, booth.jobs, booth.watcher}};
     const QString token = async::wait(api.token());
     HttpServer server{{{0, true}},
                       [this](const WebRequest &request) { return api.answer(request); },
@@ -131,4 +132,29 @@ TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
     const QNetworkRequest stranger(
         QUrl(QStringLiteral("http://127.0.0.1:%1/api/photographer/config?token=AAAAAA").arg(server.port(0))));
     EXPECT_EQ(answerOf(phone.get(stranger))["status"], 401);
+}
+
+// The photographer begins before the first guest comes.
+TEST_F(UploadApiTest, TheDaysFirstPhotoIsNotOfYesterdaysParty) {
+    EventService &events = booth.booth.events;
+    const QDateTime then = QDateTime::currentDateTime().addDays(-1);
+    const Event yesterday = booth.booth.add(then.toString("yyyy-MM-dd 活动"));
+    async::wait(events.edit(yesterday.id, [&](Event &event) { event.createdAt = then; }));
+    const auto takeLoose = [&](int number) {
+        PhotographerJob job;
+        job.id = "card-" + QString::number(number);
+        job.printCount = 0;
+        job.receivedAt = QDateTime::currentDateTime();
+        job.photos = {folder.filePath(job.id + ".jpg")};
+        replaceFile(job.photos.first(), photo(number));
+        return async::wait(booth.ingest.take(job)).job.eventId;
+    };
+    async::wait(events.activate(yesterday.id));
+    const QString today = takeLoose(1);
+    EXPECT_EQ(async::wait(booth.booth.today.find()).eventId, today);
+    EXPECT_NE(today, yesterday.id);
+    async::wait(events.activate(yesterday.id));
+    EXPECT_EQ(answerOf(send("config"))["event"].toObject()["id"], today);
+    async::wait(events.setStatus(today, EventStatus::Completed));
+    EXPECT_EQ(takeLoose(2), "") << "no event is active";
 }

@@ -153,7 +153,7 @@ TEST(PrintHistory, TellsWhenOthersHadANewPrint) {
         const char *id, *reprintOf;
         bool remote;
     } prints[] = {{"theirs", "", true}, {"ours", "", false}, {"again", "theirs", true}, {"here", "theirs", false}};
-    EXPECT_FALSE(history.lastOfOthers("wedding").isValid());
+    EXPECT_TRUE(history.timesOfOthers("wedding").isEmpty());
     qint64 hour = 0;
     for (const auto &[id, reprintOf, remote] : prints) {
         PrintJob print = job(id);
@@ -162,7 +162,7 @@ TEST(PrintHistory, TellsWhenOthersHadANewPrint) {
         print.createdAt = QDateTime::fromSecsSinceEpoch(3600 * ++hour);
         history.put(std::make_shared<PrintJob>(print));
     }
-    EXPECT_EQ(history.lastOfOthers("wedding"), QDateTime::fromSecsSinceEpoch(3600));
+    EXPECT_EQ(history.timesOfOthers("wedding"), QList{QDateTime::fromSecsSinceEpoch(3600)});
 }
 
 TEST(PrintHistory, FindsPrintsByWhatPeopleAskFor) {
