@@ -33,6 +33,18 @@ QCoro::Task<> EventOfToday::renew() {
     if (events_.activeEvent()) co_await find();
 }
 
+QCoro::Task<EventManifest> EventOfToday::findForGuests() {
+    try {
+        auto finding = find();
+        co_return co_await finding;
+    } catch (const std::exception &error) {
+        if (!unsaved_) throw;
+        qWarning().noquote() << "[SessionFolder] ⚠️ 活动无法保存，照片先存入其文件夹:"
+                             << error.what();
+    }
+    co_return EventManifest(*unsaved_);
+}
+
 QCoro::Task<EventManifest> EventOfToday::findNow() {
     co_await events_.load();
     const Event *const active = events_.activeEvent();
@@ -46,13 +58,17 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
     QString id;
     for (const Event &event : events_.events())
         if (id.isEmpty() && event.name == name && isOurs_(event.id)) id = event.id;
-    if (id.isEmpty()) {
-        const Event wish{.name = name, .date = QDateTime::currentDateTime()};
+    const bool isNew = id.isEmpty();
+    if (isNew && unsaved_ && unsaved_->eventName == name) id = unsaved_->eventId; // guests' photos are there
+    if (id.isEmpty()) id = QStringLiteral("evt-%1").arg(QDateTime::currentMSecsSinceEpoch());
+    unsaved_ = {id, name};
+    if (isNew) {
+        const Event wish{.id = id, .name = name, .date = QDateTime::currentDateTime()};
         auto creating = events_.create(wish);
-        const Event made = co_await creating;
-        id = made.id;
+        co_await creating;
     }
     co_await events_.activate(id);
+    unsaved_.reset();
     co_await endEarlier();
     qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + name + "」(" + id +
                                 ")";

@@ -24,6 +24,10 @@ public:
     // The same for photos that may belong to no event: where none is active, none begins.
     QCoro::Task<> renew();
 
+    // The same for guests, whose photos have a disk of their own: while the list of events takes no new one, they go
+    // where it will be.
+    QCoro::Task<EventManifest> findForGuests();
+
     // Whether an event is of the store that is signed in now. One that the booth made for another store's guests stays
     // theirs: whoever has signed in since gets their own.
     using IsOurs = std::function<bool(const QString &eventId)>;
@@ -40,4 +44,5 @@ private:
     IsShared isShared_ = [] { return false; };
     IsOurs isOurs_ = [](const QString &) { return true; };
     SingleFlight<EventManifest> finding_;
+    std::optional<EventManifest> unsaved_; // today's, while the list can't be written
 };

@@ -122,7 +122,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
     const auto add = [this, wish, &created](State &state) {
         Event event = wish;
         const QDateTime now = QDateTime::currentDateTime();
-        event.id = freeId(state.events, now.toMSecsSinceEpoch());
+        if (event.id.isEmpty()) event.id = freeId(state.events, now.toMSecsSinceEpoch());
         event.createdAt = now;
         stamp(event);
         if (!event.date.isValid()) event.date = event.start.value_or(now);

@@ -35,7 +35,7 @@ public:
     // Events that came from the photographer's cloud and whose settings the operator hasn't confirmed yet.
     bool isSetupPending(const QString &eventId) const { return state_.setupPending.contains(eventId); }
 
-    // Takes the wishes over and adds what every new event gets: id, times and folders.
+    // Takes the wishes over and adds what every new event gets: id (if none), times and folders.
     QCoro::Task<Event> create(Event wish);
 
     // Changes the present record, so that counts and whatever else the caller didn't mean to change stay.

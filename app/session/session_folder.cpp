@@ -49,7 +49,7 @@ PhotoGroup SessionFolder::nowAt(const PhotoGroup &group) const {
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::startNow(int guest) {
-    const EventManifest manifest = co_await today_.find();
+    const EventManifest manifest = co_await today_.findForGuests();
     const PhotoGroup group = co_await archive_.startGroup(manifest);
     qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
     if (guest == guest_) emit groupStarted(group);

@@ -1,4 +1,5 @@
 #include "photos/tests/booth.h"
+#include "testing/full_disk.h"
 #include "testing/time_zone.h"
 
 #include <QDir>
@@ -83,6 +84,20 @@ TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
 }
 
 // And not in the next one's album, whatever the operator does with its photos in between.
+TEST_F(EventOfTodayTest, GuestsHaveAPlaceWhileTheListTakesNoNewEvent) {
+    const auto forGuests = [this] { return async::wait(booth.today.findForGuests()); };
+    EventManifest first;
+    {
+        const FullDisk disk;
+        first = forGuests();
+        EXPECT_EQ(forGuests(), first);
+        EXPECT_THROW(today(), std::exception);
+    }
+    EXPECT_EQ(forGuests(), first);
+    ASSERT_TRUE(booth.events.activeEvent());
+    EXPECT_EQ(booth.events.activeEvent()->id, first.eventId);
+}
+
 TEST_F(EventOfTodayTest, APartyThatIsOverStaysOver) {
     makeIt(1);
     const Event party = start(nameOf(1), 6);
