@@ -21,8 +21,6 @@ void visitPlainFields(Job &job, Visitor &&visit) {
     visit("templateName", job.templateName);
     visit("copies", job.copies);
     visit("priority", job.priority);
-    visit("createdAt", job.createdAt);
-    visit("finishedAt", job.finishedAt);
     visit("pageProgress", job.pageProgress);
     visit("pageTotal", job.pageTotal);
     visit("completedCopies", job.completedCopies);
@@ -59,6 +57,10 @@ PrintJob readJob(const QJsonObject &object, RecordedProfiles &profiles) {
     const RecordReader read(object);
     visitPlainFields(job, read);
     visitOptionalTexts(job, read);
+    read("createdAt", job.createdAt);
+    read("finishedAt", job.finishedAt);
+    for (QDateTime *time : {&job.createdAt, &job.finishedAt})
+        *time = time->toLocalTime();
     job.remote = object["remote"_L1] == true;
     job.awaitingDispatch = object["awaitingDispatch"_L1] == true;
     job.paperAttempted = object["paperAttempted"_L1] == true;
@@ -102,7 +104,10 @@ std::optional<PrintJob> PrintJob::fromJson(const QJsonObject &object, RecordedPr
 
 QJsonObject PrintJob::toJson() const {
     QJsonObject object;
-    visitPlainFields(*this, RecordWriter(object));
+    const RecordWriter write(object);
+    visitPlainFields(*this, write);
+    write("createdAt", withOffset(createdAt));
+    write("finishedAt", withOffset(finishedAt));
     visitOptionalTexts(*this, NullTextWriter(object));
     object["recordId"_L1] = recordKey(*this);
     object["photoId"_L1] = photoKey(*this);

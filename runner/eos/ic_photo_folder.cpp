@@ -8,14 +8,17 @@
 #include <QThreadPool>
 #include <QUuid>
 
+using std::chrono::steady_clock;
+
 namespace {
 
 QString newId() { return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(); }
 
-// Begins the name of whatever this program has written.
-const QString &ownMark() {
-    static const QString mark = newId().section('-', 0, 0);
-    return mark;
+// Begins the names of what this program writes on a day, by a clock that nobody sets.
+QString markAt(steady_clock::time_point time) {
+    static const QString program = newId().first(4);
+    const qint64 day = std::chrono::floor<std::chrono::days>(time.time_since_epoch()).count();
+    return program + QStringLiteral("%1").arg(day, 4, 16, QChar('0')).toUpper();
 }
 
 QString folderInMemory() { return photoFolder(qEnvironmentVariable("XDG_RUNTIME_DIR")); }
@@ -29,7 +32,8 @@ bool liesInMemory(const QString &path) {
 }
 
 QString savePhoto(const QString &folder, const QString &name, const QByteArray &photo) {
-    const QString file = ownMark() + newId().mid(ownMark().size()) + '_' + (name.isEmpty() ? "capture.jpg" : name);
+    const QString mark = markAt(steady_clock::now());
+    const QString file = mark + newId().mid(mark.size()) + '_' + (name.isEmpty() ? "capture.jpg" : name);
     const auto saveIn = [&](const QString &place) {
         QDir().mkpath(place);
         replaceFile(place + '/' + file, photo);
@@ -49,10 +53,12 @@ QString savePhoto(const QString &folder, const QString &name, const QByteArray &
     throw Problem("照片无法保存，磁盘可能已满", EosProblem::notSaved, problem);
 }
 
-void sweepPhotoFolder(const QString &folder, const QDateTime &now, const std::function<qint64()> &bytesFree) {
+void sweepPhotoFolder(const QString &folder, const QDateTime &now, const std::function<qint64()> &bytesFree,
+                      steady_clock::time_point steadyNow) {
     constexpr qint64 enough = 5'000'000'000;
+    const QString today = markAt(steadyNow), yesterday = markAt(steadyNow - std::chrono::days(1));
     for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
-        if (file.fileName().startsWith(ownMark())) continue;
+        if (file.fileName().startsWith(today) || file.fileName().startsWith(yesterday)) continue;
         const bool isOld = file.lastModified() < now.addDays(-30);
         if (!isOld && (file.lastModified() > now.addDays(-1) || bytesFree() >= enough)) return;
         QFile::remove(file.filePath());

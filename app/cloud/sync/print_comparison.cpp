@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/stored_record.h"
 
 #include <QCryptographicHash>
 
@@ -34,6 +35,9 @@ QJsonObject toSharedPrint(const PrintJob &job) {
     QJsonObject record;
     for (const char *key : sharedKeys)
         record[QLatin1String(key)] = stored[QLatin1String(key)];
+    const RecordWriter write(record); // the server and the other booths know these as local times
+    write("createdAt", job.createdAt);
+    write("finishedAt", job.finishedAt);
     const PrinterProfile *const profile = job.submittedProfile.get();
     if (job.photoNumber.isEmpty()) record["photoNumber"] = "编号生成中";
     if (profile && !profile->printerName.isEmpty()) record["printerName"] = profile->printerName;

@@ -1,7 +1,7 @@
 #include "printing/paper/paper_book.h"
 
 #include "base/json.h"
-#include "base/problem.h"
+#include "base/stored_record.h"
 #include "printing/inside/strip_sheet.h"
 
 using namespace Qt::StringLiterals;
@@ -42,7 +42,7 @@ QJsonObject PaperStock::toJson() const {
             {"uncertainUnits", uncertainUnits},
             {"deviceCounterL", valueOf(deviceCounterL)},
             {"source", source},
-            {"lastCalibratedAt", valueOf(lastCalibratedAt.toString(Qt::ISODateWithMs))}};
+            {"lastCalibratedAt", valueOf(withOffset(lastCalibratedAt).toString(Qt::ISODateWithMs))}};
 }
 
 QString mediaOf(const PrinterProfile &profile) {

@@ -1,10 +1,12 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/wait.h"
+#include "printing/paper/paper_book.h"
 #include "printing/print_history_store.h"
 #include "printing/printed_photo.h"
 #include "printing/printer_profile_service.h"
 #include "testing/full_disk.h"
+#include "testing/time_zone.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -121,6 +123,24 @@ TEST(PrintJob, KeepsItsKeysAndReadsOldRecords) {
     PrintJob partly = job("b", PrintJobStatus::Error);
     partly.completedCopies = 5;
     EXPECT_EQ(completedCount(partly), 2);
+}
+
+// By them the booth knows its own job in the print server, and which prints came after the new roll.
+TEST(PrintJob, ItsTimesAreTheSameAfterAJourney) {
+    TimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
+    const QDateTime night = QDateTime::fromSecsSinceEpoch(1792891800); // 2:30 for the second time: summer has ended
+    PrintJob print = job("a");
+    print.createdAt = print.finishedAt = night;
+    const PaperStock stock{.printerId = "a", .media = "4x6", .lastCalibratedAt = night};
+    const QJsonObject record = print.toJson(), paper = stock.toJson();
+    for (const char *place : {"CET-1CEST,M3.5.0,M10.5.0/3", "CST-8"}) {
+        zone.moveTo(place);
+        EXPECT_EQ(PrintJob::fromJson(record)->createdAt.toSecsSinceEpoch(), 1792891800) << place;
+        EXPECT_EQ(PrintJob::fromJson(record)->finishedAt.toSecsSinceEpoch(), 1792891800) << place;
+        EXPECT_EQ(PaperStock::fromJson(paper).lastCalibratedAt.toSecsSinceEpoch(), 1792891800) << place;
+    }
+    const auto old = json::parseObject(R"({"id":"a","createdAt":"2026-12-01T20:00:00.000"})"); // of earlier releases
+    EXPECT_EQ(PrintJob::fromJson(*old)->createdAt, QDateTime({2026, 12, 1}, {20, 0}));
 }
 
 TEST(PrintJob, IsNeverPrintedAgainAfterARestart) {
