@@ -330,7 +330,9 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
 // A photo would come out of the office printer, on plain paper.
 TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     makeTrouble("photo", "paper-out");
-    submit(request("broken"));
+    PrintRequest order = request("broken");
+    order.templateId = "wedding";
+    submit(order);
     const QString original = recordKey(newest());
     ASSERT_TRUE(waitFor([&] { return store.history().byKey(original)->id.startsWith("photo-"); }));
     async::wait(service.cancelJob(original));
@@ -352,6 +354,7 @@ TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     EXPECT_EQ(printed.status, PrintJobStatus::Done);
     EXPECT_EQ(printed.printerId, "mac_cups:photo");
     EXPECT_EQ(printed.srcAsset, store.history().byKey(original)->srcAsset); // the picture is stored once
+    EXPECT_EQ(printed.templateId, "wedding");
     EXPECT_THROW(async::wait(service.resubmit(original)), std::runtime_error);
 }
 
