@@ -13,11 +13,14 @@ bool contains(const QString &text, std::initializer_list<const char *> words) {
     return std::any_of(words.begin(), words.end(), [&](const char *word) { return text.contains(word); });
 }
 
-PrinterType typeOf(const QString &description) {
-    if (contains(description, {"dye", "sublim", "dnp", "selphy", "hiti", "mitsubishi"}))
+// From what people and the driver call it. Makers of office printers and of labels are known by their photo printers.
+PrinterType typeOf(const QString &names) {
+    if (contains(names,
+                 {"dye", "sublim", "dnp", "nippon", "selphy", "hiti", "mitsubishi", "sinfonia", "shinko", "kodak",
+                  "fujifilm ask", "citizen cw", "citizen cx", "citizen cy", "citizen cz", "citizen op"}))
         return PrinterType::DyeSublimation;
-    if (contains(description, {"thermal", "热敏"})) return PrinterType::Thermal;
-    return contains(description, {"laser", "激光"}) ? PrinterType::Laser : PrinterType::Inkjet;
+    if (contains(names, {"thermal", "热敏"})) return PrinterType::Thermal;
+    return contains(names, {"laser", "激光"}) ? PrinterType::Laser : PrinterType::Inkjet;
 }
 
 QString brandOf(const QString &uri) {
@@ -171,7 +174,7 @@ PrinterInfo describeQueue(const CupsQueue &queue) {
             .name = name,
             .manufacturer = brandOf(text(queue.uri).toLower()),
             .location = text(queue.location),
-            .type = typeOf(name.toLower()),
+            .type = typeOf((name + " " + text(queue.model)).toLower()),
             .status = status,
             .told = canPrint ? Obstacle::None : obstacleIn(queue.reasons)};
 }

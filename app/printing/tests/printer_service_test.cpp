@@ -134,6 +134,24 @@ TEST(CupsPrinters, AreReadyUnlessSomethingStopsThem) {
     }
 }
 
+// Photos go to no office printer in their place.
+TEST(CupsPrinters, AreKnownAsPhotoPrintersByAnyOfTheirNames) {
+    using enum PrinterType;
+    const struct {
+        const char *description, *model;
+        PrinterType type;
+    } cases[] = {
+        {"Dai Nippon Printing DP-DS620", "Dai Nippon Printing DS620 - CUPS+Gutenprint v5.3.4", DyeSublimation},
+        {"DNP DS620", "", DyeSublimation},
+        {"Front desk", "Citizen CX-02 - CUPS+Gutenprint v5.3.4", DyeSublimation},
+        {"Citizen CL-S521", "Citizen CL-S521 Label Printer", Inkjet},
+        {"Office", "HP LaserJet Pro M404, hpcups 3.22.10", Laser},
+        {"HP OfficeJet Pro 8020", "HP OfficeJet Pro 8020 Series, hpcups 3.22.10", Inkjet},
+    };
+    for (const auto &[description, model, type] : cases)
+        EXPECT_EQ(describeQueue({.description = description, .model = model}).type, type) << description;
+}
+
 TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
     const QList<PrinterInfo> printers{{.id = "mac_cups:DNP_DS620_2", .name = "吧台"}, {.id = "mac_cups:photo"}};
     const auto found = [&](const char *written) {
