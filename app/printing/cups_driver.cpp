@@ -82,18 +82,15 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
-// Of a job that waits behind another one the server doesn't tell what keeps the printer.
-std::vector<std::string> printerReasonsOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    if (job.state != CupsJob::Pending) return job.printerReasons;
-    const auto known = cups.queue(queue);
-    return known && known->state != CupsQueue::Idle ? known->reasons : job.printerReasons;
-}
-
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
 // it is taken out.
 DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
-    switch (job.state) {
+    // Of a job that waits the server doesn't tell what keeps the printer.
+    const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
+    // Its cable slipped while the sheet came out: once it is back, the server would print the whole job again.
+    const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
+    switch (isInterrupted ? CupsJob::Stopped : job.state) {
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
@@ -105,7 +102,9 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
-        return {.status = PrintJobStatus::Printing, .obstacle = obstacleIn(printerReasonsOf(cups, queue, job))};
+        const bool isKept = printer && printer->state != CupsQueue::Idle;
+        return {.status = PrintJobStatus::Printing,
+                .obstacle = obstacleIn(isKept ? printer->reasons : job.printerReasons)};
     }
 }
 

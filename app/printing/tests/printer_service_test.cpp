@@ -603,6 +603,23 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }
 
+// The system stops the queue of a printer whose cable slips. Once it goes on, it would print the same sheet again.
+TEST_F(PrinterServiceTest, TakesOutTheSheetThatAStoppedPrinterHadBegun) {
+    makeTrouble("photo", "paper-out");
+    const QString reference = submit(request("begun")).jobId, begun = recordKey(newest());
+    submit(request("behind it"));
+    const QString behind = recordKey(newest());
+    const auto isAtPrinter = [&] { return store.history().byKey(behind)->id.startsWith("photo-"); };
+    ASSERT_TRUE(waitFor([&] { return isAtPrinter() && service.obstacleOf(begun) == Obstacle::NoPaper; }));
+    ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(begun).status, PrintJobStatus::Error);
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Printing);
+    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(behind).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
+}
+
 TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
     async::wait(service.warmUp());
     ASSERT_EQ(QProcess::execute("cupsreject", {"photo"}), 0); // unseen by the booth
