@@ -94,7 +94,9 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
-        return {PrintJobStatus::Cancelled, "任务已在系统打印队列中取消"};
+        return {.status = PrintJobStatus::Cancelled,
+                .message = "任务已在系统打印队列中取消",
+                .hasOnlyWaited = job.begunAt == 0};
     case CupsJob::Aborted:
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
     case CupsJob::Held: // by somebody, or after a fault: the next try might be a second sheet

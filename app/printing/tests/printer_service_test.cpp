@@ -550,8 +550,11 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
     QFile::remove(server.folder("photo") + "/paper-out");
     for (const int i : {0, 2})
         EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Done);
-    for (const int i : {1, 3})
-        EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Cancelled);
+    for (const int i : {1, 3}) {
+        const PrintJob job = waitForEnd(stuck[i]);
+        EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
+        EXPECT_FALSE(job.paperAttempted); // any printer may have it now
+    }
 }
 
 // Five copies are ordered, and the paper ends after two.
