@@ -85,6 +85,7 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     request.profiles = order.printers;
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
+    request.templateId = design ? design->id : QString();
     request.sessionRef = order.sessionRef.isEmpty() ? printRefOf(path) : order.sessionRef;
     request.eventId = order.eventId;
     request.eventName = event ? event->name : QString();

@@ -11,6 +11,7 @@ QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) 
     request.image = print.picture;
     request.profiles.first().copies = print.job.copies();
     request.templateName = nameOf(print.design);
+    if (print.design) request.templateId = print.design->id;
     request.sessionRef = "pho_" + print.job.id;
     request.sourceRefs = {print.taskId};
     if (!print.photoNumber.isEmpty()) request.photo = PhotoNumber{print.photoId, print.photoNumber, print.eventId};

@@ -13,11 +13,14 @@ bool contains(const QString &text, std::initializer_list<const char *> words) {
     return std::any_of(words.begin(), words.end(), [&](const char *word) { return text.contains(word); });
 }
 
-PrinterType typeOf(const QString &description) {
-    if (contains(description, {"dye", "sublim", "dnp", "selphy", "hiti", "mitsubishi"}))
+// From what people and the driver call it. Makers of office printers and of labels are known by their photo printers.
+PrinterType typeOf(const QString &names) {
+    if (contains(names,
+                 {"dye", "sublim", "dnp", "nippon", "selphy", "hiti", "mitsubishi", "sinfonia", "shinko", "kodak",
+                  "fujifilm ask", "citizen cw", "citizen cx", "citizen cy", "citizen cz", "citizen op"}))
         return PrinterType::DyeSublimation;
-    if (contains(description, {"thermal", "热敏"})) return PrinterType::Thermal;
-    return contains(description, {"laser", "激光"}) ? PrinterType::Laser : PrinterType::Inkjet;
+    if (contains(names, {"thermal", "热敏"})) return PrinterType::Thermal;
+    return contains(names, {"laser", "激光"}) ? PrinterType::Laser : PrinterType::Inkjet;
 }
 
 QString brandOf(const QString &uri) {
@@ -79,22 +82,21 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
-// Of a job that waits behind another one the server doesn't tell what keeps the printer.
-std::vector<std::string> printerReasonsOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    if (job.state != CupsJob::Pending) return job.printerReasons;
-    const auto known = cups.queue(queue);
-    return known && known->state != CupsQueue::Idle ? known->reasons : job.printerReasons;
-}
-
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
 // it is taken out.
 DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
-    switch (job.state) {
+    // Of a job that waits the server doesn't tell what keeps the printer.
+    const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
+    // Its cable slipped while the sheet came out: once it is back, the server would print the whole job again.
+    const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
+    switch (isInterrupted ? CupsJob::Stopped : job.state) {
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
-        return {PrintJobStatus::Cancelled, "任务已在系统打印队列中取消"};
+        return {.status = PrintJobStatus::Cancelled,
+                .message = "任务已在系统打印队列中取消",
+                .hasOnlyWaited = job.begunAt == 0};
     case CupsJob::Aborted:
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
     case CupsJob::Held: // by somebody, or after a fault: the next try might be a second sheet
@@ -102,7 +104,9 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
-        return {.status = PrintJobStatus::Printing, .obstacle = obstacleIn(printerReasonsOf(cups, queue, job))};
+        const bool isKept = printer && printer->state != CupsQueue::Idle;
+        return {.status = PrintJobStatus::Printing,
+                .obstacle = obstacleIn(isKept ? printer->reasons : job.printerReasons)};
     }
 }
 
@@ -171,7 +175,7 @@ PrinterInfo describeQueue(const CupsQueue &queue) {
             .name = name,
             .manufacturer = brandOf(text(queue.uri).toLower()),
             .location = text(queue.location),
-            .type = typeOf(name.toLower()),
+            .type = typeOf((name + " " + text(queue.model)).toLower()),
             .status = status,
             .told = canPrint ? Obstacle::None : obstacleIn(queue.reasons)};
 }

@@ -38,7 +38,7 @@ struct PrintJob {
     QString sourceMachineId;
     QString printerId, printerName;
     QString title, sessionRef, templateName;
-    QString templateId; // known of photos that were received without printing
+    QString templateId; // older records lack it
     int copies = 1;
     PrintJobStatus status = PrintJobStatus::Done;
     QString priority = "normal";

@@ -343,6 +343,7 @@ QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
         if (state.status == PrintJobStatus::Done) job.submittedProfile = used;
         job.finishedAt = QDateTime::currentDateTime();
         job.awaitingDispatch = false;
+        if (state.hasOnlyWaited) job.paperAttempted = false; // ordered anew, it finds its printer anew
         note(job, state);
     };
     const QString key = run->key;

@@ -43,9 +43,10 @@ QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterService &service, PrinterProf
     co_return settings;
 }
 
-// The template of a record: older ones know its name only, which another one may have, too.
+// The template of a record. Older ones know its name only, which another one may have, too.
 std::optional<Template> templateOf(const TemplateService &templates, const PrintJob &record) {
     if (const Template *design = templates.findTemplate(record.templateId)) return *design;
+    if (!record.templateId.isEmpty()) return {}; // that one is gone
     QList<Template> designs;
     for (const Template &design : templates.templates())
         if (design.name == record.templateName) designs << design;
@@ -184,9 +185,13 @@ QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &pro
     co_await templates.ensureLoaded();
     const std::optional<Template> design = templateOf(templates, *record);
     auto choosing = printersAgain(profiles, service, design, record, copies);
-    const QList<PrinterProfile> route = co_await choosing;
-    if (!design)
-        for (const PrinterProfile &profile : route)
-            checkLength(profile, picture);
-    co_return route;
+    QList<PrinterProfile> route = co_await choosing;
+    if (design) co_return std::move(route);
+    // What it was ordered as is known all the same.
+    const bool isStrip = record->submittedProfile && record->submittedProfile->printMode == stripMode;
+    for (PrinterProfile &profile : route) {
+        if (isStrip) profile = adaptedToStrips(profile, true);
+        checkLength(profile, picture);
+    }
+    co_return std::move(route);
 }

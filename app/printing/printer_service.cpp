@@ -285,6 +285,7 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
     job.title = titleOf(request.templateName, copy, order.copies);
     job.sessionRef = request.sessionRef;
     job.templateName = request.templateName;
+    job.templateId = request.templateId;
     job.status = PrintJobStatus::Queued;
     job.createdAt = order.createdAt;
     job.printerId = job.printerName = profile.printerId;
@@ -451,6 +452,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     if (request.profiles.isEmpty()) throw Problem("该打印记录缺少打印机信息，无法补打");
     request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
+    request.templateId = job->templateId;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;

@@ -10,6 +10,7 @@ struct PrintRequest {
     QString storedPicture;          // the image's name in the history, if it is there already
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
+    QString templateId;             // says later how it prints again; empty: made from none
     QString sessionRef;
     QStringList sourceRefs;           // the capture tasks that the photo was made from
     std::optional<PhotoNumber> photo; // where it is known; else the picture is asked

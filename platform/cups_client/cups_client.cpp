@@ -44,8 +44,13 @@ ipp_t *newRequest(ipp_op_t operation, const char *uriName, const std::string &ur
 }
 
 // The server forgets the titles of ended jobs, and reads them again only for somebody who wants more than their states.
-constexpr std::initializer_list<const char *> jobAttributes{
-    "job-id", "job-name", "job-state", "time-at-creation", "job-printer-state-message", "job-printer-state-reasons"};
+constexpr std::initializer_list<const char *> jobAttributes{"job-id",
+                                                            "job-name",
+                                                            "job-state",
+                                                            "time-at-creation",
+                                                            "time-at-processing",
+                                                            "job-printer-state-message",
+                                                            "job-printer-state-reasons"};
 
 std::string textOf(ipp_attribute_t *attribute, int index = 0) {
     const char *text = ippGetString(attribute, index, nullptr);
@@ -97,6 +102,7 @@ void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-name") job.title = textOf(value);
     if (name == "job-state") job.state = CupsJob::State(ippGetInteger(value, 0));
     if (name == "time-at-creation") job.createdAt = ippGetInteger(value, 0);
+    if (name == "time-at-processing") job.begunAt = ippGetInteger(value, 0);
     if (name == "job-printer-state-message") job.message = textOf(value);
     if (name == "job-printer-state-reasons") job.printerReasons = reasonsOf(value);
 }

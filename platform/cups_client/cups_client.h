@@ -33,8 +33,8 @@ struct CupsJob {
     int number = 0;
     std::string title;
     State state = Pending;
-    std::time_t createdAt = 0;
-    std::string message; // the server's or the printer's own words
+    std::time_t createdAt = 0, begunAt = 0; // the latter is 0 if it has only waited
+    std::string message;                    // the server's or the printer's own words
     std::vector<std::string> printerReasons;
 };
 

@@ -91,6 +91,7 @@ QCoro::Task<> EventCodePrintModel::orderNow() {
     request.image = print_;
     request.profiles = profiles;
     request.templateName = design.name + " · 活动二维码";
+    request.templateId = design.id;
     request.eventId = subject_.eventId;
     request.eventName = subject_.name;
     auto submitting = desk.service.submitPrint(request);

@@ -241,6 +241,7 @@ TEST_F(AlbumScreensTest, TheEventsCodeIsPrintedForTheTables) {
     ASSERT_TRUE(page::click(view, "eventCodeOrder"));
     ASSERT_TRUE(waitFor([this] { return booth_.history.history().records().size() == 1; }));
     EXPECT_EQ(booth_.history.history().records().front()->eventId, event);
+    EXPECT_EQ(booth_.history.history().records().front()->templateId, design.id); // it may be a strip
     EXPECT_TRUE(waitFor([this] { return !codes_.card(); }));
 }
 

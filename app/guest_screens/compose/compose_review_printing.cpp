@@ -97,6 +97,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     request.profiles = profiles_;
     request.profiles.first().copies = copies;
     request.templateName = design_.name;
+    request.templateId = design_.id;
     request.sessionRef = print->recordId();
     request.sourceRefs = print->taskIds();
     request.file = print->stored();

@@ -240,6 +240,12 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     test.sessionRef = testPageRef;
     EXPECT_EQ(reprint(jammed, 1) + reprint(test, 1), "dead standarddead standard");
 
+    // Strips print as strips, also if their template has gone. Another one may have its name.
+    PrintJob strip = refused("deleted", "named:b"), large = refused("strips", "named:b");
+    strip.submittedProfile = std::make_shared<PrinterProfile>(adaptedTo(*strip.submittedProfile, strips));
+    strip.templateId = large.templateId = "deleted";
+    EXPECT_EQ(reprint(strip, 1) + ", " + reprint(large, 1), "b 2x6x2, b standard");
+
     // Without its template the picture tells how long it is.
     const QString notBound = "全景尺寸必须绑定 DS620 专用全景打印模式", otherLength = "全景模式与成品尺寸不一致";
     PrintJob orphan{.id = "1", .templateName = "deleted", .status = PrintJobStatus::Unprinted};

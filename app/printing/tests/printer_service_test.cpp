@@ -134,6 +134,24 @@ TEST(CupsPrinters, AreReadyUnlessSomethingStopsThem) {
     }
 }
 
+// Photos go to no office printer in their place.
+TEST(CupsPrinters, AreKnownAsPhotoPrintersByAnyOfTheirNames) {
+    using enum PrinterType;
+    const struct {
+        const char *description, *model;
+        PrinterType type;
+    } cases[] = {
+        {"Dai Nippon Printing DP-DS620", "Dai Nippon Printing DS620 - CUPS+Gutenprint v5.3.4", DyeSublimation},
+        {"DNP DS620", "", DyeSublimation},
+        {"Front desk", "Citizen CX-02 - CUPS+Gutenprint v5.3.4", DyeSublimation},
+        {"Citizen CL-S521", "Citizen CL-S521 Label Printer", Inkjet},
+        {"Office", "HP LaserJet Pro M404, hpcups 3.22.10", Laser},
+        {"HP OfficeJet Pro 8020", "HP OfficeJet Pro 8020 Series, hpcups 3.22.10", Inkjet},
+    };
+    for (const auto &[description, model, type] : cases)
+        EXPECT_EQ(describeQueue({.description = description, .model = model}).type, type) << description;
+}
+
 TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
     const QList<PrinterInfo> printers{{.id = "mac_cups:DNP_DS620_2", .name = "吧台"}, {.id = "mac_cups:photo"}};
     const auto found = [&](const char *written) {
@@ -351,7 +369,9 @@ TEST_F(PrinterServiceTest, ReprintsOnAPrinterWithAnotherDriver) {
 // A photo would come out of the office printer, on plain paper.
 TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     makeTrouble("photo", "paper-out");
-    submit(request("broken"));
+    PrintRequest order = request("broken");
+    order.templateId = "wedding";
+    submit(order);
     const QString original = recordKey(newest());
     ASSERT_TRUE(waitFor([&] { return store.history().byKey(original)->id.startsWith("photo-"); }));
     async::wait(service.cancelJob(original));
@@ -373,6 +393,7 @@ TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     EXPECT_EQ(printed.status, PrintJobStatus::Done);
     EXPECT_EQ(printed.printerId, "mac_cups:photo");
     EXPECT_EQ(printed.srcAsset, store.history().byKey(original)->srcAsset); // the picture is stored once
+    EXPECT_EQ(printed.templateId, "wedding");
     EXPECT_THROW(async::wait(service.resubmit(original)), std::runtime_error);
 }
 
@@ -550,8 +571,11 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
     QFile::remove(server.folder("photo") + "/paper-out");
     for (const int i : {0, 2})
         EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Done);
-    for (const int i : {1, 3})
-        EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Cancelled);
+    for (const int i : {1, 3}) {
+        const PrintJob job = waitForEnd(stuck[i]);
+        EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
+        EXPECT_FALSE(job.paperAttempted); // any printer may have it now
+    }
 }
 
 // Five copies are ordered, and the paper ends after two.
@@ -601,6 +625,23 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+}
+
+// The system stops the queue of a printer whose cable slips. Once it goes on, it would print the same sheet again.
+TEST_F(PrinterServiceTest, TakesOutTheSheetThatAStoppedPrinterHadBegun) {
+    makeTrouble("photo", "paper-out");
+    const QString reference = submit(request("begun")).jobId, begun = recordKey(newest());
+    submit(request("behind it"));
+    const QString behind = recordKey(newest());
+    const auto isAtPrinter = [&] { return store.history().byKey(behind)->id.startsWith("photo-"); };
+    ASSERT_TRUE(waitFor([&] { return isAtPrinter() && service.obstacleOf(begun) == Obstacle::NoPaper; }));
+    ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(begun).status, PrintJobStatus::Error);
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Printing);
+    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(behind).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
 }
 
 TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
