@@ -292,8 +292,13 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
 
     ASSERT_TRUE(page::click(view, "albumEvent0More"));
     EXPECT_TRUE(page::savePicture(view, "album_event_menu"));
+    const QString asked = model.events().first().name;
+    guestOf(*booth_.events.find(model.events().last().event.event.eventId)); // comes to the top, under the open menu
+    async::wait(album_.rescan());
+    ASSERT_TRUE(waitFor([&] { return model.events().first().name != asked; }));
     ASSERT_TRUE(page::click(view, "albumEventBlessings"));
     ASSERT_TRUE(waitFor([&] { return model.blessingCode() && !model.blessingCode()->guestUrl().isEmpty(); }));
+    EXPECT_EQ(model.blessingCode()->eventName(), asked);
     ASSERT_TRUE(page::placeOf(view, "blessingDialogCode"));
     EXPECT_EQ(cues_, QStringList("videoQrcode"));
     EXPECT_TRUE(page::savePicture(view, "blessing_code"));
@@ -328,7 +333,7 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     async::wait(album_.rescan());
     CloudAlbumServiceModel model(services_);
     ASSERT_TRUE(waitFor([&] { return model.eventCount() == 1; }));
-    model.openAlbum(0);
+    model.openAlbum(model.events().first());
     EventAlbumModel &album = *model.album();
     ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
     album.tap(QFileInfo(print).fileName() < QFileInfo(others).fileName() ? 0 : 1);
