@@ -210,9 +210,14 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     ASSERT_TRUE(page::placeOf(view, "albumCodeSave"));
     ASSERT_TRUE(page::savePicture(view, "album_code_event"));
     EXPECT_EQ(readCode("album_code_event"), "https://photos.example/a/" + event.id);
-    async::wait(booth_.config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
-    EXPECT_TRUE(waitFor([&] { return !hasCloud(); }));
-    EXPECT_FALSE(codes_.isLasting());
+    codes_.select(int(codes_.options().size()) - 1);
+    const QString chosen = codes_.options().last().address;
+    for (const bool cloud : {false, true}) {
+        async::wait(booth_.config.change([cloud](Settings &settings) { settings.vendorCloudEnabled = cloud; }));
+        EXPECT_TRUE(waitFor([&] { return hasCloud() == cloud; }));
+        EXPECT_EQ(codes_.options().value(codes_.selected()).address, chosen);
+        EXPECT_FALSE(codes_.isLasting());
+    }
 }
 
 TEST_F(AlbumScreensTest, TheEventsCodeIsPrintedForTheTables) {
