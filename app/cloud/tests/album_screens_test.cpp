@@ -417,4 +417,8 @@ TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
     browser.add({folder_.filePath("small.jpg"), folder_.filePath("large.jpg")});
     EXPECT_TRUE(waitFor([&] { return browser.count() == 2; }));
     EXPECT_TRUE(notices_.text().contains("5 MB")) << notices_.text().toStdString();
+    browser.add({});
+    browser.showList(); // while it is read anew
+    EXPECT_TRUE(waitFor([&] { return !browser.property("busy").toBool(); }));
+    EXPECT_FALSE(browser.isOpen());
 }
