@@ -81,6 +81,7 @@ Rectangle {
             delegate: GalleryItemCard {
                 width: grid.cellWidth - grid.gap
                 height: grid.cellHeight - grid.gap
+                enabled: index < grid.settled
                 onClicked: page.model.open(index)
                 editable: page.model.edit.possible
                 onEditAsked: page.model.editAgain(index)

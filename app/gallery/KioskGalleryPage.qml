@@ -100,6 +100,7 @@ Rectangle {
             delegate: HomePhotoCard {
                 width: grid.cellWidth - grid.gap
                 height: 370
+                enabled: index < grid.settled
                 onClicked: page.model.openGroup(index)
                 onPrintAsked: page.model.view(index)
                 onFavouriteAsked: page.model.toggleFavourite(path)

@@ -3,7 +3,7 @@ import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.Gallery
 
-// Thousands of prints. New ones never move what is on the screen: the list hears what is seen.
+// Thousands of prints. New ones move what is on the screen only at the list's beginning: the list hears what is seen.
 GridView {
     id: grid
 
@@ -12,6 +12,7 @@ GridView {
     property int gap: 16
 
     readonly property int columns: Math.max(1, Math.ceil(width / (widest + gap)))
+    readonly property real settled: rows.count // so many prints take a tap
 
     objectName: "prints"
     cellWidth: Math.floor(width / columns)
@@ -22,6 +23,11 @@ GridView {
     model: list
     onContentYChanged: list.firstSeen = Math.max(0, Math.floor((contentY - originY) / cellHeight) * columns)
 
+    SettledRows {
+        id: rows
+
+        target: grid.list
+    }
     Connections {
         target: grid.list
 

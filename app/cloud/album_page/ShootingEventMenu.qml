@@ -1,12 +1,15 @@
 import QtQuick
 import Kiosk.Ui
 
-// The codes of an event.
+// The codes of an event. It stays with the one for which it was opened, whatever its row shows by then.
 IconButton {
     id: menu
 
-    signal codeAsked
-    signal blessingsAsked
+    required property var event // a SharedEvent
+    property var asked
+
+    signal codeAsked(var event)
+    signal blessingsAsked(var event)
 
     component Choice: AppButton {
         width: 240
@@ -17,7 +20,10 @@ IconButton {
     highlighted: choices.item?.visible ?? false
     icon.name: "dots-vertical"
     text: Texts.get("album_event_more")
-    onClicked: (choices.make() as MenuPopup).open()
+    onClicked: {
+        asked = event;
+        (choices.make() as MenuPopup).open();
+    }
 
     DialogOnDemand { // a list has many events, and few of them are asked
         id: choices
@@ -41,7 +47,7 @@ IconButton {
                     text: Texts.get("album_event_code")
                     onClicked: {
                         popup.close();
-                        menu.codeAsked();
+                        menu.codeAsked(menu.asked);
                     }
                 }
                 Choice {
@@ -50,7 +56,7 @@ IconButton {
                     text: Texts.get("blessing_open_code")
                     onClicked: {
                         popup.close();
-                        menu.blessingsAsked();
+                        menu.blessingsAsked(menu.asked);
                     }
                 }
             }

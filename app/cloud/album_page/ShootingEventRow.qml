@@ -11,8 +11,8 @@ GridLayout {
     readonly property string upload: event?.upload.state ?? ""
     readonly property bool wide: width >= 560
 
-    signal codeAsked
-    signal blessingsAsked
+    signal codeAsked(var event)
+    signal blessingsAsked(var event)
     signal albumAsked
     signal retryAsked
 
@@ -80,8 +80,9 @@ GridLayout {
         }
         ShootingEventMenu {
             objectName: row.objectName + "More"
-            onCodeAsked: row.codeAsked()
-            onBlessingsAsked: row.blessingsAsked()
+            event: row.event
+            onCodeAsked: event => row.codeAsked(event)
+            onBlessingsAsked: event => row.blessingsAsked(event)
         }
     }
 }

@@ -41,9 +41,9 @@ SectionCard {
 
             event: card.events[index]
             objectName: "albumEvent" + index
-            onCodeAsked: card.model.showCode(index)
-            onBlessingsAsked: card.model.openBlessingCode(index)
-            onAlbumAsked: card.model.openAlbum(index)
+            onCodeAsked: event => card.model.showCode(event)
+            onBlessingsAsked: event => card.model.openBlessingCode(event)
+            onAlbumAsked: card.model.openAlbum(event)
             onRetryAsked: card.model.cloud.retry()
         }
     }

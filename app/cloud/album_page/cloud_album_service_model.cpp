@@ -148,15 +148,13 @@ void CloudAlbumServiceModel::copy(const QString &link) {
 
 void CloudAlbumServiceModel::open(const QString &link) { system_open::openAddress(QUrl(link)); }
 
-void CloudAlbumServiceModel::showCode(int event) {
-    const AlbumEvent &shown = events_.at(event).event;
-    const QString &id = shown.event.eventId;
-    auto showing = id.isEmpty() ? services_.codes.showSession({}, shown.key) : services_.codes.showEvent(id);
+void CloudAlbumServiceModel::showCode(const SharedEvent &shown) {
+    const QString &id = shown.event.event.eventId;
+    auto showing = id.isEmpty() ? services_.codes.showSession({}, shown.event.key) : services_.codes.showEvent(id);
     async::detach(&services_.codes, std::move(showing), [](const Problem &) {});
 }
 
-void CloudAlbumServiceModel::openAlbum(int event) {
-    const SharedEvent &shown = events_.at(event);
+void CloudAlbumServiceModel::openAlbum(const SharedEvent &shown) {
     const EventAlbumModel::Services services{services_.album,        services_.folders,      services_.composites,
                                              services_.printing,     services_.cloud.events, services_.cloud.uploads,
                                              services_.cloud.locale, services_.cloud.notices};
@@ -172,8 +170,7 @@ void CloudAlbumServiceModel::closeAlbum() {
     refresh();
 }
 
-void CloudAlbumServiceModel::openBlessingCode(int event) {
-    const SharedEvent &shown = events_.at(event);
+void CloudAlbumServiceModel::openBlessingCode(const SharedEvent &shown) {
     const BlessingCodesModel::Subject subject{shown.event.event.eventId, shown.name,
                                               "晴岚映像_视频祝福二维码_" + shown.event.key,
                                               [say = services_.say] { say("videoQrcode"); }};

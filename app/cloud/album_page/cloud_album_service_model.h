@@ -100,10 +100,10 @@ public:
     Q_INVOKABLE void switchOriginals(bool on);
     Q_INVOKABLE void copy(const QString &link);
     Q_INVOKABLE void open(const QString &link);
-    Q_INVOKABLE void showCode(int event); // of `events`
-    Q_INVOKABLE void openAlbum(int event);
+    Q_INVOKABLE void showCode(const SharedEvent &shown);
+    Q_INVOKABLE void openAlbum(const SharedEvent &shown);
     Q_INVOKABLE void closeAlbum();
-    Q_INVOKABLE void openBlessingCode(int event);
+    Q_INVOKABLE void openBlessingCode(const SharedEvent &shown);
     Q_INVOKABLE void closeBlessingCode();
     Q_INVOKABLE void back() { services_.cloud.navigator.replaceRoute(Navigator::startPage); }
 

@@ -43,7 +43,8 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     batch_ = batch;
     isVideo_ = isVideo;
     page_ = page;
-    selected_ = photos_ = 0;
+    chosen_.clear();
+    photos_ = 0;
     update();
     if (options_.isEmpty() && !services_.album.isRunning()) co_return tellNone();
     isShown_ = true;
@@ -82,7 +83,9 @@ void AlbumQrModel::update() {
         reach = {services_.album.publicUrl(), services_.album.lanAddresses(), services_.album.port()};
     options_ = albumAddressOptions(cloudAddress(), reach,
                                    isOfEvent() ? eventAlbumPath(eventId_) : sessionAlbumPath(eventId_, batch_));
-    if (selected_ >= options_.size()) selected_ = 0;
+    const auto isChosen = [this](const AlbumAddressOption &option) { return option.address == chosen_; };
+    const auto chosen = std::find_if(options_.begin(), options_.end(), isChosen);
+    selected_ = chosen == options_.end() ? 0 : int(chosen - options_.begin());
     const QString address = options_.value(selected_).address;
     if (std::exchange(drawn_, address) != address)
         code_ = address.isEmpty() ? QImage() : qrCode(address, QrStrength::Screen);
@@ -99,7 +102,7 @@ QCoro::Task<> AlbumQrModel::countPhotos() {
 }
 
 void AlbumQrModel::select(int option) {
-    selected_ = option;
+    chosen_ = options_.value(option).address;
     if (patience_.isActive()) patience_.start();
     update();
 }

@@ -96,6 +96,7 @@ private:
     int page_ = 0; // over which it is shown
     QList<AlbumAddressOption> options_;
     int selected_ = 0;
+    QString chosen_; // the address that somebody has tapped; more may come before it
     QString drawn_; // what the code says
     QImage code_;
     std::unique_ptr<EventCodePrintModel> card_;

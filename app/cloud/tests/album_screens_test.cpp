@@ -210,9 +210,14 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     ASSERT_TRUE(page::placeOf(view, "albumCodeSave"));
     ASSERT_TRUE(page::savePicture(view, "album_code_event"));
     EXPECT_EQ(readCode("album_code_event"), "https://photos.example/a/" + event.id);
-    async::wait(booth_.config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
-    EXPECT_TRUE(waitFor([&] { return !hasCloud(); }));
-    EXPECT_FALSE(codes_.isLasting());
+    codes_.select(int(codes_.options().size()) - 1);
+    const QString chosen = codes_.options().last().address;
+    for (const bool cloud : {false, true}) {
+        async::wait(booth_.config.change([cloud](Settings &settings) { settings.vendorCloudEnabled = cloud; }));
+        EXPECT_TRUE(waitFor([&] { return hasCloud() == cloud; }));
+        EXPECT_EQ(codes_.options().value(codes_.selected()).address, chosen);
+        EXPECT_FALSE(codes_.isLasting());
+    }
 }
 
 TEST_F(AlbumScreensTest, TheEventsCodeIsPrintedForTheTables) {
@@ -293,8 +298,13 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
 
     ASSERT_TRUE(page::click(view, "albumEvent0More"));
     EXPECT_TRUE(page::savePicture(view, "album_event_menu"));
+    const QString asked = model.events().first().name;
+    guestOf(*booth_.events.find(model.events().last().event.event.eventId)); // comes to the top, under the open menu
+    async::wait(album_.rescan());
+    ASSERT_TRUE(waitFor([&] { return model.events().first().name != asked; }));
     ASSERT_TRUE(page::click(view, "albumEventBlessings"));
     ASSERT_TRUE(waitFor([&] { return model.blessingCode() && !model.blessingCode()->guestUrl().isEmpty(); }));
+    EXPECT_EQ(model.blessingCode()->eventName(), asked);
     ASSERT_TRUE(page::placeOf(view, "blessingDialogCode"));
     EXPECT_EQ(cues_, QStringList("videoQrcode"));
     EXPECT_TRUE(page::savePicture(view, "blessing_code"));
@@ -329,7 +339,7 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     async::wait(album_.rescan());
     CloudAlbumServiceModel model(services_);
     ASSERT_TRUE(waitFor([&] { return model.eventCount() == 1; }));
-    model.openAlbum(0);
+    model.openAlbum(model.events().first());
     EventAlbumModel &album = *model.album();
     ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
     album.tap(QFileInfo(print).fileName() < QFileInfo(others).fileName() ? 0 : 1);
@@ -408,4 +418,8 @@ TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
     browser.add({folder_.filePath("small.jpg"), folder_.filePath("large.jpg")});
     EXPECT_TRUE(waitFor([&] { return browser.count() == 2; }));
     EXPECT_TRUE(notices_.text().contains("5 MB")) << notices_.text().toStdString();
+    browser.add({});
+    browser.showList(); // while it is read anew
+    EXPECT_TRUE(waitFor([&] { return !browser.property("busy").toBool(); }));
+    EXPECT_FALSE(browser.isOpen());
 }

@@ -37,14 +37,14 @@ QCoro::Task<> WorkspaceAlbumModel::loadList() {
 }
 
 void WorkspaceAlbumModel::openAlbum(int album) {
-    work(this, loading_, load(albums_.at(album).eventId), services_.notices);
+    work(this, loading_, load(albums_.at(album).eventId, false), services_.notices);
 }
 
-QCoro::Task<> WorkspaceAlbumModel::load(QString eventId) {
+QCoro::Task<> WorkspaceAlbumModel::load(QString eventId, bool again) {
     const QPointer self = this;
     auto asking = cloud_.open(eventId);
     const WorkspaceAlbum album = co_await asking;
-    if (!self) co_return;
+    if (!self || (again && (!isOpen() || open_->eventId != eventId))) co_return; // people have gone back
     beginResetModel();
     open_ = album;
     chosen_.clear();
@@ -67,8 +67,8 @@ QCoro::Task<> WorkspaceAlbumModel::removeNow(QString eventId, QStringList keys) 
     const QPointer self = this;
     auto removing = cloud_.remove(eventId, keys);
     co_await removing;
-    if (!self || !isOpen() || open_->eventId != eventId) co_return; // people have gone back
-    auto loading = load(eventId);
+    if (!self) co_return;
+    auto loading = load(eventId, true);
     co_await loading;
 }
 
@@ -108,8 +108,7 @@ QCoro::Task<> WorkspaceAlbumModel::addNow(QString eventId, QStringList files) {
         told +=
             " " + locale.text("workspace_failed", {{"count", files.size() - added - tooLarge}, {"reason", problem}});
     services_.notices.show(told, added == files.size() ? NoticeService::Success : NoticeService::Problem, 4s);
-    if (!isOpen() || open_->eventId != eventId) co_return;
-    auto loading = load(eventId);
+    auto loading = load(eventId, true);
     co_await loading;
 }
 

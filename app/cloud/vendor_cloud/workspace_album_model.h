@@ -62,7 +62,7 @@ signals:
 
 private:
     QCoro::Task<> loadList();
-    QCoro::Task<> load(QString eventId);
+    QCoro::Task<> load(QString eventId, bool again);
     QCoro::Task<> removeNow(QString eventId, QStringList keys);
     QCoro::Task<> addNow(QString eventId, QStringList files);
     QCoro::Task<> fetchNow(WorkspaceAlbum::Photo photo);

@@ -82,6 +82,10 @@ Item {
         highlightMoveDuration: carousel.moving ? 320 : 0
         snapMode: ListView.SnapToItem
         onMovementEnded: carousel.choose(currentIndex)
+        onModelChanged: { // a template may come at any time, and has the list begin at its first one again
+            currentIndex = Qt.binding(() => carousel.selected);
+            positionViewAtIndex(currentIndex, ListView.SnapPosition);
+        }
 
         delegate: Item {
             id: place

@@ -75,6 +75,33 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", "tpl-002"}}));
 }
 
+// One that is being installed ends while a guest chooses.
+TEST_F(StartPages, TheChosenTemplateStaysInTheMiddle) {
+    navigator.openRoute("/template-select", {{"activeTemplateId", "tpl-001"}});
+    const auto model = selection();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
+    const auto isInTheMiddle = [&](const QString &id) {
+        const auto stands = [&] {
+            return std::abs(page::placeOf(view, "template-" + id).value_or(QPoint()).x() - view.width() / 2) < 5;
+        };
+        return model->templates().value(model->selected()).id == id && waitFor(stands);
+    };
+    ASSERT_TRUE(page::click(view, "template-tpl-002"));
+    ASSERT_TRUE(isInTheMiddle("tpl-002"));
+    const auto install = [&](const QString &id, bool atTheEnd) {
+        async::wait(templates.change([&](TemplateLibrary &library) {
+            Template installed = library.templates.last();
+            installed.id = id;
+            library.templates.insert(atTheEnd ? library.templates.size() : 0, installed);
+        }));
+    };
+    install("last", true);
+    EXPECT_TRUE(isInTheMiddle("tpl-002"));
+    install("first", false);
+    EXPECT_TRUE(isInTheMiddle("tpl-002"));
+}
+
 // The pictures also become the themes' previews: THEMES names the others.
 TEST_F(StartPages, AThemeInvitesGuests) {
     WelcomeModel welcome(events, carousel, live, camera, navigator);

@@ -80,8 +80,15 @@ ColumnLayout {
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollHandle {}
 
+        SettledRows {
+            id: settled
+
+            target: pane.model.jobs
+        }
+
         delegate: PrintJobRow {
             width: list.width - (list.contentHeight > list.height ? 12 : 0) // beside the handle
+            enabled: index < settled.count
             canTick: pane.printed
             onClicked: pane.model.select(recordKey)
             onTickAsked: pane.model.tick(recordKey)

@@ -257,6 +257,21 @@ TEST_F(ControlTest, ASliderTakesNoValueFromAFingerThatPassesOverIt) {
     QTest::touchEvent(&view, finger).release(0, QPoint(250, 120), &view);
 }
 
+TEST_F(ControlTest, RowsThatHaveJustMovedTakeNoTap) {
+    QQuickItem *item = make(R"(Item { property alias taking: rows.count
+                                      ListModel { id: list; ListElement { name: "a" } ListElement { name: "b" } }
+                                      SettledRows { id: rows; target: list }
+                                      function come(row: int) { list.insert(row, {name: "new"}) }
+                                      function go(row: int) { list.remove(row) } })");
+    const auto taking = [&] { return item->property("taking").toDouble(); };
+    EXPECT_EQ(taking(), qInf());
+    for (const auto &[change, row, left] : {std::tuple{"come", 2, 2}, {"go", 1, 1}, {"come", 2, 1}}) {
+        QMetaObject::invokeMethod(item, change, Q_ARG(int, row));
+        EXPECT_EQ(taking(), left) << change << " " << row;
+    }
+    EXPECT_TRUE(waitFor([&] { return taking() == qInf(); }));
+}
+
 TEST_F(ControlTest, AnyColourCanBeChosen) {
     QQuickItem *item = make(R"(Item { id: item; property string taken
                                       ColorPickerDialog { objectName: "colours"; onChosen: colour => item.taken = colour } })");
