@@ -34,13 +34,18 @@ QImage onWhite(const QImage &image) {
     return opaque;
 }
 
+// Greys and inks have profiles, too, but the engine takes colours only.
+bool isOfColours(const QByteArray &profile) { return profile.isEmpty() || profile.mid(16, 4) == "RGB "; }
+
 } // namespace
 
 QByteArray convertForPrinter(const QByteArray &photo, const QByteArray &printerProfile, int intent) {
     const auto engine = IccEngine::load();
     if (photoFormat(photo).isEmpty()) throw Problem("无法解码 ICC 打印照片");
     const QImage read = readPhoto(photo);
-    QImage image = onWhite(read);
-    engine->transform(image, read.colorSpace().iccProfile(), printerProfile, intent);
+    const QByteArray profile = read.colorSpace().iccProfile();
+    const bool isKnown = isOfColours(profile);
+    QImage image = onWhite(isKnown ? read : decodePhoto(photo));
+    engine->transform(image, isKnown ? profile : QByteArray(), printerProfile, intent);
     return packPng(image);
 }

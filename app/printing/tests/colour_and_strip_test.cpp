@@ -2,6 +2,8 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "pictures/photo_codec.h"
+#include "platform/photo_jpeg/photo_jpeg.h"
 #include "printing/icc/icc_print_converter.h"
 #include "printing/icc/packed_png.h"
 #include "printing/inside/strip_sheet.h"
@@ -11,6 +13,7 @@
 #include "testing/wait.h"
 
 #include <QBuffer>
+#include <QColorSpace>
 #include <QCryptographicHash>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
@@ -134,6 +137,21 @@ TEST(StripSheet, TakesPaperCutterAndResolutionOfTheDriver) {
               renderStripSheet(encoded(upright, "PNG"), sheet));
     offer.options[0].choices = {"4x6"}; // upright
     EXPECT_EQ(refusal("", ""), "纸张不足以容纳双联 2×6");
+}
+
+// Photographers' programs give black-and-white photos a profile of greys.
+TEST(PrinterColours, AreGivenToPhotosOfGreysToo) {
+    const QString files = QCoreApplication::applicationDirPath() + "/../../testing/printers/";
+    const QImage picture = photo({64, 48});
+    QByteArray greys = QColorSpace(QColorSpace::SRgb).iccProfile();
+    greys.replace(16, 4, "GRAY");
+    const auto jpeg =
+        photo_jpeg::encode({picture.constBits(), 64, 48, size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra},
+                           {.metadata = {.icc = {greys.begin(), greys.end()}}});
+    const QByteArray file(reinterpret_cast<const char *>(jpeg.data()), qsizetype(jpeg.size()));
+    const QByteArray printed = convertForPrinter(file, readFile(files + "photo_paper.icc"), 0);
+    EXPECT_EQ(QImage::fromData(printed), QImage::fromData(convertForPrinter(encoded(decodePhoto(file), "PNG"),
+                                                                            readFile(files + "photo_paper.icc"), 0)));
 }
 
 // A strip sheet in the printer's colours, from the order to the printer, and once more as a reprint.
