@@ -105,8 +105,10 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
         const bool isKept = printer && printer->state != CupsQueue::Idle;
+        const Obstacle obstacle = obstacleIn(isKept ? printer->reasons : job.printerReasons);
         return {.status = PrintJobStatus::Printing,
-                .obstacle = obstacleIn(isKept ? printer->reasons : job.printerReasons)};
+                .obstacle = obstacle,
+                .isComingOut = job.state == CupsJob::Processing && obstacle == Obstacle::None};
     }
 }
 

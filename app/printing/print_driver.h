@@ -59,6 +59,7 @@ struct DriverJobState {
     int uncertainUnits = 0;             // sheets that may have been used for nothing
     bool wasUnready = false;            // it ended since the printer could not take it: nothing was sent
     bool hasOnlyWaited = false;         // it ended before its turn at the printer
+    bool isComingOut = false;           // the printer is at it, and nothing keeps it
 };
 
 // What a printer itself tells of its paper.

@@ -4,6 +4,7 @@
 #include "printing/inside/print_steps.h"
 #include "printing/printer_choice.h"
 
+#include <QDeadlineTimer>
 #include <QTemporaryDir>
 
 using namespace std::chrono_literals;
@@ -436,6 +437,11 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) 
     PrintDriver *driver = printers_.driverFor(printerId, mode);
     DriverJobState state{PrintJobStatus::Queued, {}};
     if (driver) state = co_await stateAt(*driver, job);
+    // Nobody can stop a sheet that is coming out: it would lie there beside its reprint.
+    for (const QDeadlineTimer limit(20s); state.isComingOut && !limit.hasExpired() && !stopped_;) {
+        co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
+        state = co_await stateAt(*driver, job);
+    }
     if (state.status == PrintJobStatus::Printing) {
         if (takenBefore.isValid() && state.takenAt > takenBefore) co_return;
         co_await driver->cancel(printerId, id);
