@@ -26,20 +26,36 @@ QString CurrentEventModel::place() const {
     return event ? event->location : QString();
 }
 
+// Guests' photos must not get among another party's.
+static QStringList plannedForNow(const QList<Event> &events) {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDate evening = now.addSecs(-4 * 3600).date(); // parties go past midnight
+    QStringList planned;
+    for (const Event &event : events) {
+        const QDateTime start = scheduleTime(event);
+        const bool isNow = start.date() <= now.date() && event.end.value_or(start).date() >= evening;
+        if (isNow && isOpen(event.status)) planned << event.id;
+    }
+    return planned;
+}
+
 void CurrentEventModel::start() {
     if (events_.events().isEmpty()) return openEvents();
     if (events_.activeEvent()) return openTemplates();
+    const QStringList planned = plannedForNow(events_.events());
+    if (planned.isEmpty()) return openTemplates(); // the first photo begins the day's event
+    if (planned.size() > 1) return openEvents();
     if (std::exchange(starting_, true)) return;
-    async::detach(this, activateFirst(), [this](const Problem &problem) {
+    async::detach(this, activate(planned.first()), [this](const Problem &problem) {
         starting_ = false;
         notices_.problem(problem.text());
     });
 }
 
-QCoro::Task<> CurrentEventModel::activateFirst() {
+QCoro::Task<> CurrentEventModel::activate(QString eventId) {
     const QPointer self = this;
     const auto isHere = stillHere(navigator_);
-    auto activating = events_.activate(events_.events().first().id);
+    auto activating = events_.activate(eventId);
     co_await activating;
     if (!self) co_return;
     starting_ = false;

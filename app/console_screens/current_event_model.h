@@ -20,7 +20,8 @@ public:
     QString date() const;
     QString place() const;
 
-    // Where no event is going on the first one begins; without any the operator makes one.
+    // Where no event is going on, the one that is planned for today begins. The operator chooses among several, and
+    // makes the booth's first one.
     Q_INVOKABLE void start();
     Q_INVOKABLE void openEvents() { navigator_.openRoute("/events"); }
 
@@ -28,7 +29,7 @@ signals:
     void changed();
 
 private:
-    QCoro::Task<> activateFirst();
+    QCoro::Task<> activate(QString eventId);
     void openTemplates();
 
     EventService &events_;

@@ -114,6 +114,17 @@ TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);
     EXPECT_EQ(model.name(), "婚礼");
+
+    // Somebody has ended it. Next week's couple must not get tonight's guests.
+    async::wait(events.setStatus(events.events().first().id, EventStatus::Completed));
+    wish.name = "下周的婚礼";
+    wish.date = QDateTime::currentDateTime().addDays(7);
+    async::wait(events.create(wish));
+    navigator.openRoute("/dashboard");
+    model.start();
+    EXPECT_EQ(navigator.currentRoute(), "/template-select");
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
+    EXPECT_EQ(model.name(), "");
 }
 
 TEST(StatusTiles, NameTheCameraThatTakesPhotos) {
