@@ -194,11 +194,7 @@ QCoro::Task<> EventEditorModel::update() {
     const EventDraft opened = opened_;
     auto preparing = prepare(draft_, opened, services);
     const EventDraft draft = co_await preparing;
-    const auto apply = [draft, opened](Event &event) {
-        const QString folder = event.negativeFolder;
-        draft.applyTo(event, opened);
-        if (event.negativeFolder.isEmpty()) event.negativeFolder = folder;
-    };
+    const auto apply = [draft, opened](Event &event) { draft.applyTo(event, opened); };
     auto editing = services.events.edit(eventId, apply);
     co_await editing;
     if (!self) co_return;

@@ -140,11 +140,12 @@ QCoro::Task<Event> EventService::create(Event wish) {
 }
 
 QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> applyEdit) {
-    const auto apply = [eventId, applyEdit](State &state) {
+    const auto apply = [this, eventId, applyEdit](State &state) {
         Event &event = getForChange(state, eventId);
         const auto before = event.updatedAt;
         applyEdit(event);
         event.id = eventId;
+        giveFolders(event, state.events);
         event.updatedAt = before;
         stamp(event);
         state.setupPending.removeAll(eventId);

@@ -85,11 +85,10 @@ QCoro::Task<> PhotographerWatcher::watch(QString wanted) {
     }
     if (wanted != watched_) co_return; // it is another one by now
     watches_.clear();
-    // Photos also come into the booth's own inbox, when the disk of the other one is away.
-    QStringList inboxes{wanted, folders_.fallback() + "/" + inboxName};
-    inboxes.removeDuplicates();
-    for (const QString &folder : inboxes) {
-        watches_.push_back(std::make_unique<FolderWatch>(folder, QStringList{"done", "failed"}));
+    // Photos also come into the booth's own inbox, when the disk of the other one is away, and into those of earlier
+    // photo folders: whoever writes there hasn't heard of the new one.
+    for (const QString &root : folders_.roots()) {
+        watches_.push_back(std::make_unique<FolderWatch>(root + "/" + inboxName, QStringList{"done", "failed"}));
         connect(watches_.back().get(), &FolderWatch::changed, this, [this](QStringList files) {
             files.removeIf([](const QString &file) { return !isPhotoFile(file); });
             coming_.add(files);

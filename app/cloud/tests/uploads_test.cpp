@@ -93,6 +93,32 @@ TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
     EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
 }
 
+// The operator touches it, sees how much would go up, and touches it again.
+TEST_F(UploadsTest, AKindThatIsTakenBackStaysAtHome) {
+    const auto change = [this](const std::function<void(Settings &)> &edit) {
+        async::wait(booth_->config.change(edit));
+    };
+    const auto choose = [](Settings &settings) { settings.vendorUploadKinds << "original"; };
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    async::wait(booth_->archive.save(guest, {.content = "not retouched"}));
+    server_.fault("/api/oss/presign", "503", 1000);
+    change(choose);
+    ASSERT_TRUE(waitFor([this] { return booth_->uploads.tasks().size() == 1; }));
+    change([](Settings &settings) { settings.vendorUploadKinds.removeAll("original"); });
+    booth_->shoot(guest, "retouched");
+    server_.heal();
+    reopen();
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 1; }));
+    async::wait(booth_->backfill.run());
+    EXPECT_EQ(count(UploadStatus::Pending) + count(UploadStatus::Uploading), 0);
+    EXPECT_EQ(photosIn(server_), booth_->expected());
+    EXPECT_FALSE(async::wait(booth_->storage.read("events/" + guest.batch + "/event.json")).isEmpty());
+
+    change(choose);
+    EXPECT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 2; }));
+    EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
+}
+
 TEST_F(UploadsTest, PhotosAreFoundWhereTheirDiskIsNow) {
     const Event event = booth_->add("婚礼");
     const PhotoGroup guest = booth_->guest(event);

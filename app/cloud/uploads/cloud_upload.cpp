@@ -26,6 +26,12 @@ void settle(UploadTask &task) {
     task.error = task.pauseReason = QString();
 }
 
+void leaveOut(UploadTask &task) {
+    task.status = Status::Success;
+    task.error = task.pauseReason = QString();
+    task.isGone = true;
+}
+
 std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString &error) {
     return [reason, error](UploadTask &task) {
         task.status = Status::Paused;
@@ -46,7 +52,10 @@ CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig
     rest_.setSingleShot(true);
     rest_.setInterval(5s);
     connect(&rest_, &QTimer::timeout, this, &CloudUpload::wake);
-    connect(&config, &AppConfig::changed, this, &CloudUpload::wake);
+    connect(&config, &AppConfig::changed, this, [this] {
+        leaveOutUnchosen();
+        wake();
+    });
     followEvents();
 }
 
@@ -111,6 +120,7 @@ QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
     };
     changeAllAndSave(isRefused, [](UploadTask &task) { pausedFor(pause_reason::permission, task.error)(task); });
     changeAllAndSave([](const UploadTask &task) { return task.status == Status::Uploading; }, waitAgain);
+    leaveOutUnchosen();
     log(QStringLiteral("恢复队列: %1 个任务").arg(tasks().size()));
     block(QString());
     emit restored();
@@ -175,7 +185,8 @@ void CloudUpload::add(const SavedPhoto &photo) {
 }
 
 void CloudUpload::enqueueUpload(const Photo &photo) {
-    if (!isRestored_ || !config_.settings().vendorCloudEnabled || events_.isDeleted(photo.eventId)) return;
+    const bool isWanted = config_.settings().vendorCloudEnabled && isChosen(photo.kind);
+    if (!isRestored_ || !isWanted || events_.isDeleted(photo.eventId)) return;
     const QString key = uploadKey(photo.batch, photo.kind, photo.path);
     const UploadTaskRef known = uploads_.find(key);
     if (!known) {
@@ -209,13 +220,25 @@ void CloudUpload::setPath(const UploadTask &known, const QString &path) {
 void CloudUpload::remove(const BatchId &batch, const QString &path) {
     for (const UploadTaskRef &task : tasksOf(batch)) {
         if (task->path != path) continue;
-        changeAndSave(task->key, [](UploadTask &task) {
-            settle(task);
-            task.isGone = true;
-        });
+        changeAndSave(task->key, leaveOut);
         if (const auto active = active_.find(task->key); active != active_.end()) active->second.request_stop();
         emit attempted(batch); // its guest's page mustn't show it any more
     }
+}
+
+// UploadBackfill finds them once more if their kind is chosen again.
+void CloudUpload::leaveOutUnchosen() {
+    QSet<BatchId> groups;
+    const auto isUnchosen = [&](const UploadTask &task) {
+        if (task.status == Status::Success || isChosen(task.kind)) return false;
+        groups << task.batch;
+        return true;
+    };
+    changeAllAndSave(isUnchosen, leaveOut);
+    for (auto &[key, stop] : active_)
+        if (uploads_.find(key)->isGone) stop.request_stop();
+    for (const BatchId &batch : std::as_const(groups))
+        emit leftOut(batch);
 }
 
 void CloudUpload::retryFailedUploads() {
@@ -264,7 +287,7 @@ QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isCompos
     const auto is = [](auto... status) {
         return [=](const UploadTaskRef &task) { return ((task->status == status) || ...); };
     };
-    const bool isOn = api_.isCloudReady() && config_.settings().vendorUploadKinds.contains("composed");
+    const bool isOn = api_.isCloudReady() && isChosen("composed");
     const bool isReady = isOn && !isComposing && !prints.isEmpty() && std::ranges::all_of(prints, is(Status::Success));
     const char *const status = !isOn                                                             ? "disabled"
                                : isReady                                                         ? "ready"
@@ -295,7 +318,7 @@ QCoro::Task<> CloudUpload::upload(QString key) {
     const UploadTask task = *uploads_.find(key);
     const QList<UploadTaskRef> group = tasksOf(task.batch);
     const bool isFirst = std::none_of(group.begin(), group.end(), [&store](const UploadTaskRef &other) {
-        return other->status == Status::Success && other->storeId == store;
+        return other->isInStorage() && other->storeId == store;
     });
     const auto tell = [this, key](double part) {
         if (active_.contains(key)) change(key, [part](UploadTask &task) { task.progress = std::min(part, 0.99); });

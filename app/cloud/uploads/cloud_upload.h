@@ -70,11 +70,14 @@ signals:
     void retried();                       // by people
     void queued(const BatchId &batch);    // a photo of it waits, for the first time or once more
     void attempted(const BatchId &batch); // an upload of it has ended, one way or the other
+    void leftOut(const BatchId &batch);   // photos of it no longer wait: the operator has taken their kind back
 
 private:
     using Edit = std::function<void(UploadTask &)>;
 
     QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
+    bool isChosen(const QString &kind) const { return config_.settings().vendorUploadKinds.contains(kind); }
+    void leaveOutUnchosen();
     void followEvents();
     QCoro::Task<> restore(bool startsAnew);
     QCoro::Task<> restoreNow(bool startsAnew);

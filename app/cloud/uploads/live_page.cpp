@@ -48,6 +48,7 @@ LivePage::LivePage(CloudUpload &uploads, ObjectStorage &storage, VendorApi &api,
     connect(&uploads, &CloudUpload::attempted, this, [this](const BatchId &batch) {
         if (pages_[batch].isLive || isComplete(batch)) publish(batch, gathering);
     });
+    connect(&uploads, &CloudUpload::leftOut, this, &LivePage::finishNext); // thousands may be finished at once
     connect(&uploads, &CloudUpload::restored, this, [this] {
         open_ += preferences_.readTextList(openPages).value_or(QStringList());
         open_.removeDuplicates();
@@ -79,7 +80,7 @@ bool LivePage::isPublished(const BatchId &batch) const {
 // Nothing more will come, so the page can say so. What is paused waits for people, not for the line.
 bool LivePage::isComplete(const BatchId &batch) const {
     const QList<UploadTaskRef> tasks = uploads_.tasksOf(batch);
-    const auto isUp = [](const UploadTaskRef &task) { return task->status == UploadStatus::Success; };
+    const auto isUp = [](const UploadTaskRef &task) { return task->isInStorage(); };
     const auto isSettled = [](const UploadTaskRef &task) { return task->isSettled(); };
     return batch != guest_.batch && std::any_of(tasks.begin(), tasks.end(), isUp) &&
            std::all_of(tasks.begin(), tasks.end(), isSettled);

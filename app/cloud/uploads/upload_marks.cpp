@@ -12,6 +12,7 @@ UploadMarks::UploadMarks(CloudUpload &uploads, CaptureTaskStore &shots) : upload
     };
     connect(&uploads, &CloudUpload::queued, this, follow);
     connect(&uploads, &CloudUpload::attempted, this, follow);
+    connect(&uploads, &CloudUpload::leftOut, this, follow);
 }
 
 QCoro::Task<> UploadMarks::mark(BatchId batch) {

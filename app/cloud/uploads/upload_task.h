@@ -22,8 +22,9 @@ struct UploadTask {
     QString error;
     QString pauseReason;
     qint64 fileTime = 0; // when the file was written that the storage has, in ms; 0: unknown
-    bool isGone = false; // the booth has removed the photo, so nothing is left to do
+    bool isGone = false; // the booth has removed the photo or keeps it to itself, so nothing is left to do
 
+    bool isInStorage() const { return progress == 1 || fileTime > 0; } // it, or an earlier state of its file
     bool isSettled() const { return status != UploadStatus::Pending && status != UploadStatus::Uploading; }
     QString id() const; // in files
 };

@@ -165,6 +165,15 @@ TEST_F(PhotographerTest, WithoutATemplateThePhotoItselfPrints) {
     }
 }
 
+// The photographer's program was told of the inbox before the operator chose another folder for photos.
+TEST_F(PhotographerTest, AnEarlierInboxTakesPhotosToo) {
+    async::wait(booth->watcher.start());
+    ASSERT_TRUE(async::wait(booth->booth.folders.setMainRoot(folder.filePath("other"))));
+    EXPECT_NE(booth->watcher.inbox(), inbox);
+    put("late.jpg", photo(1));
+    EXPECT_TRUE(waitFor([&] { return isDone("sd_late_jpg_" + QString::number(photo(1).size())); }));
+}
+
 // Whatever comes with a photo for a number, the booth's own numbers go on.
 TEST_F(PhotographerTest, OnlyARealNumberIsTakenFromOutside) {
     const auto numberOf = [&](const QString &id, const QString &given) {

@@ -27,6 +27,7 @@ static void setBack(Settings &settings) {
     settings.vendorUploadKinds = before.vendorUploadKinds;
     settings.cloudLiveMode = before.cloudLiveMode;
     settings.cloudAutoStart = before.cloudAutoStart;
+    settings.cloudPort = before.cloudPort; // as the codes on the tables name it
     settings.cloudPublic = before.cloudPublic;
     settings.cloudShareOriginals = before.cloudShareOriginals;
 }

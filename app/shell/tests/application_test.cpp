@@ -180,6 +180,7 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
         settings.vendorStoreId = "42";
         settings.vendorCloudEnabled = settings.cloudLiveMode = false; // the photos stay at home
         settings.vendorUploadKinds = QStringList{"composed"};
+        settings.cloudPort = 9090;
     }));
     async::wait(core.locale.choose("en-US"));
     async::wait(core.screenLayout.setLayout(ScreenLayout::portrait));
@@ -198,6 +199,7 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
     expected.vendorStoreId = "42";
     expected.vendorCloudEnabled = expected.cloudLiveMode = false;
     expected.vendorUploadKinds = QStringList{"composed"};
+    expected.cloudPort = 9090;
     EXPECT_EQ(core.config.settings(), expected);
     EXPECT_EQ(core.screenLayout.layout(), ScreenLayout::landscape);
     for (auto kept = made.begin(); kept != made.end(); ++kept)
