@@ -272,6 +272,18 @@ TEST_F(EventListPageTest, KeepsWhatWasTypedWhenItCantBeSaved) {
     EXPECT_EQ(model->editor()->draft().amountNote, "明天");
 }
 
+// The originals went to the couple's stick.
+TEST_F(EventListPageTest, AnEmptiedFolderBecomesTheUsualOne) {
+    open();
+    add("婚礼");
+    const Event event = events.events().first();
+    async::wait(events.edit(event.id, [](Event &event) { event.negativeFolder = "/media/stick"; }));
+    model->edit(event.id);
+    edit([](EventDraft &draft) { draft.folder.clear(); });
+    model->editor()->save();
+    EXPECT_TRUE(waitFor([&] { return events.find(event.id)->negativeFolder == event.negativeFolder; }));
+}
+
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
     open();
     model->edit("");
