@@ -81,6 +81,7 @@ TEST(WholePhoto, IsReadToItsEnd) {
 TEST_F(PhotographerTest, WhatIsCopiedIntoTheInboxPrintsAsOftenAsAsked) {
     async::wait(booth->watcher.start());
     put("cut.jpg", photo(1).first(4000));
+    put("DCIM/.thumbnails/1001.jpg", photo(2, {300, 200})); // as phones keep them
     const QByteArray upright = photo(2, {600, 900});
     put("IMG_0002.JPG", upright);
     put("card/manifest.json", R"({"id": "card7", "printCount": 2, "photos": ["a.jpg", "b.png", "late.jpg"]})");
