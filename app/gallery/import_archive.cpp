@@ -28,6 +28,13 @@ PrintFile printFile(const QByteArray &photo) {
     return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
 }
 
+QByteArray readChosen(const QString &path, const PhotoMarks &marks) {
+    const QByteArray photo = readPhoto(path);
+    if (const auto mark = marks.find(path); mark != marks.end() && *mark != markOf(photo))
+        throw Problem("所选照片已变成另一张，可能换过存储卡，请重新选择：" + QFileInfo(path).fileName());
+    return photo;
+}
+
 // Its copy beside the photos, for older releases. The print has its mark by now.
 void markCopy(const QString &path) {
     try {
@@ -68,6 +75,8 @@ QJsonObject factsOf(const QDateTime &time) {
 
 } // namespace
 
+size_t markOf(const QByteArray &photo) { return qHash(photo.first(std::min(photo.size(), markedSize))); }
+
 void ImportArchive::checkEvent(const QString &eventId) const {
     if (!events_.find(eventId)) throw Problem("活动不存在或已删除");
 }
@@ -78,8 +87,8 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     const EventManifest event{import.eventId, events_.find(import.eventId)->name};
     const QDateTime now = QDateTime::currentDateTime();
     const BatchId batch = batchOf(event.eventId, import.key);
-    const auto read = [path = import.print, isComposed = !import.templateId.isEmpty()] {
-        const QByteArray photo = readPhoto(path);
+    const auto read = [path = import.print, marks = import.marks, isComposed = !import.templateId.isEmpty()] {
+        const QByteArray photo = readChosen(path, marks);
         return printFile(isComposed ? photo : withoutPhotoNumber(photo)); // which may be an earlier print
     };
     auto reading = async::inOwnThread(read);
@@ -95,7 +104,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     Savings savings; // a few at once: a disk syncs them in little more time than one
     for (int index = 1; index <= import.originals.size(); ++index) {
         const QString path = import.originals[index - 1];
-        auto loading = async::inOwnThread([path] { return readPhoto(path); });
+        auto loading = async::inOwnThread([path, marks = import.marks] { return readChosen(path, marks); });
         NewPhoto photo;
         photo.content = co_await loading;
         photo.index = index;

@@ -5,6 +5,12 @@
 
 #include <QUuid>
 
+// What tells each chosen photo, by its path, from another one that comes there: cameras of one model give their cards
+// and photos the same names.
+using PhotoMarks = QHash<QString, size_t>;
+size_t markOf(const QByteArray &photo); // its first `markedSize` bytes are enough
+constexpr qsizetype markedSize = 256 * 1024;
+
 // Keeps an imported print in its event, in a batch of its own with the photos that it was made from.
 class ImportArchive {
 public:
@@ -26,6 +32,7 @@ public:
         QString templateId = {};
         AiFrames frames = {}; // of the template, in AI styles
         QString key = newKey();
+        PhotoMarks marks = {}; // of photos that must still be the same
     };
     // The print's path in the event. It is there only when its originals are safe.
     QCoro::Task<QString> store(Import import);

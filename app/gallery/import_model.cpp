@@ -27,9 +27,9 @@ static bool tellsSize(const QByteArray &header) {
     }
 }
 
-// By their headers: a card with hundreds of large photos answers in a moment.
-static QStringList unreadable(const QStringList &photos) {
-    constexpr qint64 headerSize = 256 * 1024;
+// By their headers: a card with hundreds of large photos answers in a moment. Marks the others.
+static QStringList unreadable(const QStringList &photos, PhotoMarks &marks) {
+    constexpr qint64 headerSize = markedSize;
     QStringList found;
     for (const QString &path : photos) {
         try {
@@ -37,6 +37,7 @@ static QStringList unreadable(const QStringList &photos) {
             const bool isOpen = file.open(QFile::ReadOnly);
             const QByteArray header = file.read(headerSize);
             if (!isOpen || photoFormat(header).isEmpty()) throw Problem("no photo");
+            marks[path] = markOf(header);
             if (photoFormat(header) != "jpeg") {
                 photoSize(header + file.readAll());
                 continue;
@@ -81,8 +82,14 @@ QCoro::Task<> ImportModel::check(Choice choice) {
     };
     setReading(choice.photos.size());
     const auto end = qScopeGuard([setReading] { setReading(0); });
-    auto checking = async::inOwnThread([photos = choice.photos] { return unreadable(photos); });
-    const QStringList damaged = co_await checking;
+    const auto look = [photos = choice.photos] {
+        PhotoMarks marks;
+        const QStringList damaged = unreadable(photos, marks);
+        return std::pair(damaged, marks);
+    };
+    auto looking = async::inOwnThread(look);
+    const auto [damaged, marks] = co_await looking;
+    choice.marks = marks;
     if (!self || number != choices_) co_return;
     co_await services_.templates.ensureLoaded();
     if (!self || number != choices_) co_return;
@@ -135,7 +142,7 @@ QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     const QString kind = choice.kind == Single ? "single" : choice.kind == Collage ? "collage" : "batch";
     if (design && choice.kind == Collage) answer.info(desk().text("import_composing", {{"name", design->name}}));
     if (design && choice.kind == Batch) answer.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
-    preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind);
+    preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind, choice.marks);
     emit changed();
 }
 

@@ -48,6 +48,7 @@ private:
     struct Choice {
         Kind kind = Single;
         QStringList photos;
+        PhotoMarks marks = {};
     };
     QCoro::Task<> check(Choice choice);
     QCoro::Task<> open(Choice choice, std::optional<Template> design);

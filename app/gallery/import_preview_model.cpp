@@ -50,11 +50,12 @@ PhotoFraming within(PhotoFraming framing) {
 } // namespace
 
 ImportPreviewModel::ImportPreviewModel(const Services &services, QList<QStringList> groups,
-                                       std::optional<Template> design, QString eventId, QString kind)
+                                       std::optional<Template> design, QString eventId, QString kind, PhotoMarks marks)
     : services_(services), kind_(std::move(kind)), design_(std::move(design)), picker_(services.printing.newPicker()) {
     QDir().mkpath(services.temporaryFolder);
     order_.folder = std::make_shared<QTemporaryDir>(services.temporaryFolder + "/import-XXXXXX");
     order_.eventId = eventId;
+    order_.marks = std::move(marks);
     order_.subject = QFileInfo(groups.first().first()).fileName();
     if (design_) {
         order_.templateId = design_->id;

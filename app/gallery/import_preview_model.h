@@ -51,7 +51,7 @@ public:
     };
     // Without a design, each group is one photo that stays as it is, and whoever only looks at it needs no event.
     ImportPreviewModel(const Services &services, QList<QStringList> groups, std::optional<Template> design,
-                       QString eventId, QString kind);
+                       QString eventId, QString kind, PhotoMarks marks = {});
 
     const QString &subject() const { return order_.subject; }
     int count() const { return int(order_.sheets.size()); }

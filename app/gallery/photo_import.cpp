@@ -20,8 +20,8 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
                 const EventManifest today = co_await finding;
                 order.eventId = today.eventId;
             }
-            const ImportArchive::Import import{order.eventId,    sheet.print,  sheet.photos,
-                                               order.templateId, sheet.frames, sheet.key};
+            const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
+                                               sheet.frames,  sheet.key,   order.marks};
             auto storing = archive_.store(import);
             path = co_await storing;
             ++outcome.stored;

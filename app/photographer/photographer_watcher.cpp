@@ -13,11 +13,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Macs put a small "._IMG_1.JPG" beside each photo on foreign disks.
+// Nothing hidden: Macs put a small "._IMG_1.JPG" beside each photo on foreign disks, phones keep ".thumbnails" among
+// their photos, and cards what was deleted on a computer.
 bool isPhotoFile(const QString &path) {
-    static const QRegularExpression form("/[^./][^/]*\\.(jpe?g|png|webp|heic)\\z",
-                                         QRegularExpression::CaseInsensitiveOption);
-    return form.match(path).hasMatch();
+    static const QRegularExpression form("\\.(jpe?g|png|webp|heic)\\z", QRegularExpression::CaseInsensitiveOption);
+    return form.match(path).hasMatch() && !path.sliced(inboxOf(path).size()).contains("/.");
 }
 
 QString openIn(const QList<PhotoRoot> &roots) {

@@ -268,6 +268,21 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     EXPECT_FALSE(QDir(folder.filePath("newer")).exists()) << "the event's photos lie where they were";
 }
 
+TEST_F(PhotoImportTest, TheNextCardsPhotosDontPassForThoseOfAPrint) {
+    const QStringList card = photos(3);
+    bool isAsked = false;
+    QObject::connect(&model, &ImportModel::templateWanted, [&] { isAsked = true; });
+    model.choosePhotos(ImportModel::Batch, card.first(2));
+    ASSERT_TRUE(waitFor([&] { return isAsked; }));
+    model.chooseTemplate(strip().id);
+    ASSERT_TRUE(waitFor([&] { return model.preview() && !model.preview()->isBusy(); }));
+    QFile::remove(card[1]);
+    QFile::rename(card[2], card[1]); // the other camera's card has the same names
+    model.preview()->import(0);
+    ASSERT_TRUE(waitFor([&] { return booth.notices.text().contains("IMG_2.jpg"); }));
+    EXPECT_TRUE(async::wait(booth.booth.composites.compositesOf(wedding.id)).isEmpty());
+}
+
 TEST_F(PhotoImportTest, WhatWasRemovedFromTheAlbumStaysAway) {
     const QString photo = photos(1)[0];
     const QString print = async::wait(booth.archive.store({wedding.id, photo, {photo}}));

@@ -76,11 +76,17 @@ TEST(WholePhoto, IsReadToItsEnd) {
         EXPECT_THROW(checkWhole(whole.first(whole.size() * 9 / 10)), Problem) << format;
     }
     EXPECT_NO_THROW(checkWhole(photo(1) + QByteArray(5000, '\0'))); // cameras fill up their files
+    // "ftyp" with 16 bytes, and "mdat" with 4096
+    const QByteArray film =
+        QByteArray::fromHex("00000010 66747970 6d703432 00000000 00001000 6d646174") + QByteArray(4088, 'f');
+    EXPECT_NO_THROW(checkWhole(photo(1) + film + "SEFHk")); // phones put one behind the picture, and more behind that
+    EXPECT_THROW(checkWhole(photo(1) + film.first(3000)), Problem);
 }
 
 TEST_F(PhotographerTest, WhatIsCopiedIntoTheInboxPrintsAsOftenAsAsked) {
     async::wait(booth->watcher.start());
     put("cut.jpg", photo(1).first(4000));
+    put("DCIM/.thumbnails/1001.jpg", photo(2, {300, 200})); // as phones keep them
     const QByteArray upright = photo(2, {600, 900});
     put("IMG_0002.JPG", upright);
     put("card/manifest.json", R"({"id": "card7", "printCount": 2, "photos": ["a.jpg", "b.png", "late.jpg"]})");
