@@ -76,8 +76,12 @@ bool isSameFile(const RecycledFile &file, qint64 deletedAt) {
     return !isLaterCount && haveSameContent(file.stored, file.original);
 }
 
-// Says which of them are nowhere any more.
-QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
+struct Return {
+    QStringList missing; // files that are nowhere any more
+    QStringList waiting; // copies that were handed over on a disk: it has gone, with whoever got them
+};
+
+Return moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
     QStringList missing, conflicts;
     QList<FileMove> moves;
     QList<RecycledFile> records;
@@ -103,12 +107,22 @@ QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots)
     }
     for (const RecycledFile &file : records)
         joinRecords(file);
-    const QList<FileMoveProblem> problems = moveFiles(moves);
+    QList<FileMoveProblem> problems = moveFiles(moves);
+    QStringList waiting;
+    const QString handedOver = expandHome(record.event.negativeFolder);
+    const bool isGone = !handedOver.isEmpty() && !QDir(handedOver).exists();
+    problems.removeIf([&](const FileMoveProblem &problem) {
+        const auto move =
+            std::find_if(moves.begin(), moves.end(), [&](const FileMove &move) { return move.from == problem.file; });
+        const bool isWaiting = isGone && QFileInfo(move->to).path() == handedOver;
+        if (isWaiting) waiting << move->to;
+        return isWaiting;
+    });
     if (!problems.isEmpty())
         throw Problem(QStringLiteral("%1 个文件未能移回，%2：%3")
                           .arg(problems.size())
                           .arg(problems.first().text, problems.first().file));
-    return missing;
+    return {missing, waiting};
 }
 
 bool isShot(const QString &file) {
@@ -253,15 +267,17 @@ QCoro::Task<QStringList> RecycleBin::restore(RecycleRecord record) {
         return moveBack(record, roots);
     };
     auto moving = async::inOwnThread(move);
-    const QStringList missing = co_await moving;
+    const Return moved = co_await moving;
     if (events_.isDeleted(eventId)) { // another booth may have restored it meanwhile
         auto restoring = events_.restore(record.event);
         co_await restoring;
     }
-    auto closing = async::inWorker([record] { closeRecycleRecord(record); });
-    co_await closing;
+    if (moved.waiting.isEmpty()) {
+        auto closing = async::inWorker([record] { closeRecycleRecord(record); });
+        co_await closing;
+    }
     emit filesReturned(eventId);
-    co_return missing;
+    co_return moved.missing + moved.waiting;
 }
 
 // Another booth has restored the event.
@@ -275,8 +291,7 @@ QCoro::Task<> RecycleBin::followReturn(QString eventId) {
 QCoro::Task<bool> RecycleBin::bringBack(QString eventId) {
     const auto move = [bin = bin_, eventId, roots = folders_.knownRoots()] {
         for (const RecycleRecord &record : readRecycleRecords(bin, eventId)) {
-            moveBack(record, roots);
-            closeRecycleRecord(record);
+            if (moveBack(record, roots).waiting.isEmpty()) closeRecycleRecord(record);
         }
     };
     auto moving = async::inOwnThread(move);

@@ -30,8 +30,8 @@ public:
     // What can be restored, the latest deletion first; and what can't be read.
     QCoro::Task<QList<RecycleRecord>> records();
 
-    // Files that are nowhere any more; all others are back. Throws if one can't go back; then the event stays deleted,
-    // and the next call goes on from there.
+    // Files that are nowhere any more, and copies whose disk has gone, which stay here for it; all others are back.
+    // Throws if one of those can't go back; then the event stays deleted, and the next call goes on from there.
     QCoro::Task<QStringList> restore(RecycleRecord record);
 
     // Brings back what a crash or a missing disk has left here of events that other booths have restored.

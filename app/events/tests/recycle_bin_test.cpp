@@ -105,7 +105,9 @@ TEST_F(RecycleBinTest, BringsEveryFileBack) {
 TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     booth->setRoot(folder.filePath("photos"));
     const Event event = booth->add("婚礼");
-    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = disk.filePath("negatives"); }));
+    const QString stick = disk.filePath("stick"), pulled = disk.filePath("pulled");
+    QDir().mkdir(stick);
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = stick + "/negatives"; }));
     {
         const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
         booth->save(booth->start(event), "a face");
@@ -117,6 +119,19 @@ TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     EXPECT_TRUE(contentOf(disk.path()).isEmpty());
     EXPECT_EQ(booth->restore(), "");
     EXPECT_EQ(contentOf(disk.path()), before);
+
+    // The couple has taken the stick home.
+    booth->remove(event.id);
+    QDir().rename(stick, pulled);
+    replaceFile(stick, "no folder can be made here");
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_TRUE(booth->events.find(event.id));
+    EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 1);
+    QFile::remove(stick);
+    QDir().rename(pulled, stick);
+    async::wait(booth->bin.clearUp()); // at a later start
+    EXPECT_EQ(contentOf(disk.path()), before);
+    EXPECT_TRUE(booth->records().isEmpty());
 }
 
 TEST_F(RecycleBinTest, LeavesWhatOthersOwnAndWhatCantMove) {
