@@ -64,6 +64,7 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     takeDisksAway();
     flow.end(SessionStatus::Cancelled);
     video.stop();
+    EXPECT_TRUE(video.isUnsaved()) << "an exit would lose it, also while it is written";
     ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Held; }));
     begin(1); // the next guest
     start();
