@@ -54,6 +54,7 @@ private:
     QCoro::Task<> startRecorder(QString cameraId, VideoRecorderClient::Wish wish);
     QCoro::Task<> finish();
     QCoro::Task<> store();
+    QCoro::Task<std::optional<SavedPhoto>> saveCover(PhotoGroup group, int index);
     QCoro::Task<> tryStore();
     QCoro::Task<> pollSound();
     void tick();
