@@ -65,6 +65,7 @@ QCoro::Task<> VideoRecorderClient::startNow(QString cameraId, Wish wish) {
         if (!isSaved) throw Problem("录像模板无法读取，请重新选择模板");
         movie.overlay = {file, wish.overlay.size(), wish.slot};
     }
+    firstPicture_ = cameras_.service().frames().frame(cameraId);
     MovieRecording *const movies = moviesOf(cameraId);
     if (!movies) {
         auto starting = startRecorder(cameraId, movie);
@@ -88,7 +89,7 @@ QCoro::Task<> VideoRecorderClient::startRecorder(QString cameraId, MovieWish wis
         webcam_ = session;
         size = webcam_->picture().size();
     } else {
-        size = sizeOf(cameras_.service().frames().frame(cameraId));
+        size = sizeOf(firstPicture_);
     }
     if (size.isEmpty()) throw Problem("请等待相机预览出画后再开始录像");
     const int turns = cameras_.quarterTurns();
@@ -121,11 +122,17 @@ void VideoRecorderClient::follow(const QString &cameraId) {
         frames_ = connect(webcam_.get(), &CameraFeed::pictureArrived, this, &VideoRecorderClient::sendWebcamPicture);
         return sendWebcamPicture();
     }
-    LiveFrameCache &cache = cameras_.service().frames();
-    frames_ = connect(&cache, &LiveFrameCache::arrived, this, [this](const QString &camera, const QByteArray &jpeg) {
+    const auto sendJpeg = [this](const QString &camera, const QByteArray &jpeg) {
         if (camera == cameraId_) send({{"jpeg", jpeg}}, {});
-    });
-    send({{"jpeg", cache.frame(cameraId)}}, {}); // the next one may take a moment
+    };
+    frames_ = connect(&cameras_.service().frames(), &LiveFrameCache::arrived, this, sendJpeg);
+    send({{"jpeg", latestPicture()}}, {}); // the next one may take a moment
+}
+
+// The camera may have sent none for a while.
+QByteArray VideoRecorderClient::latestPicture() const {
+    const QByteArray latest = cameras_.service().frames().frame(cameraId_);
+    return latest.isEmpty() ? firstPicture_ : latest;
 }
 
 void VideoRecorderClient::sendWebcamPicture() {
@@ -184,7 +191,7 @@ QCoro::Task<RecordedVideo> VideoRecorderClient::takeVideo() {
 QCoro::Task<RecordedVideo> VideoRecorderClient::stop() {
     if (!isRecording_) throw Problem("当前相机没有正在录制的视频");
     const QImage picture = webcam_ ? webcam_->picture() : QImage();
-    const QByteArray jpeg = webcam_ ? QByteArray() : cameras_.service().frames().frame(cameraId_);
+    const QByteArray jpeg = webcam_ ? QByteArray() : latestPicture();
     endFrames();
     if (!movies_) qInfo("[VideoRecorder] 录像画面 %d / %d", framesSent_, framesSeen_);
     const auto end = qScopeGuard([this] { isBusy_ = false; });

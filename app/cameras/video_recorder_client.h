@@ -49,6 +49,7 @@ private:
     void sendWebcamPicture();
     QCoro::Task<> deliver(QVariantMap frame, QImage pixels);
     void endFrames();
+    QByteArray latestPicture() const;
 
     MethodChannel &channel_;
     LiveCameras &cameras_;
@@ -57,6 +58,7 @@ private:
     bool isSending_ = false;
     int framesSeen_ = 0, framesSent_ = 0;
     QString cameraId_;
+    QByteArray firstPicture_;          // as JPEG; none of a webcam
     MovieRecording *movies_ = nullptr; // while that camera records by itself
     bool hasMovieSound_ = false;
     const QTemporaryDir folder_;      // for the template

@@ -1,5 +1,7 @@
 #include "session/session_video.h"
 
+#include "base/worker.h"
+
 #include <QDebug>
 
 using namespace std::chrono_literals;
@@ -145,24 +147,46 @@ QCoro::Task<> SessionVideo::tryStore() {
     }
 }
 
-// The cover comes first, so that the album has it as soon as it shows the video.
+static QCoro::Task<> removeCover(QString path) {
+    const auto remove = [path] {
+        QFile::remove(path);
+        QFile::remove(photoInfoFile(path));
+    };
+    auto removing = async::inOwnThread(remove);
+    co_await removing;
+}
+
+// Never in the video's way.
+QCoro::Task<std::optional<SavedPhoto>> SessionVideo::saveCover(PhotoGroup group, int index) {
+    if (video_.cover.isEmpty()) co_return std::nullopt;
+    const NewPhoto cover{.content = video_.cover, .kind = PhotoKind::Videos, .index = index};
+    auto saving = archive_.save(group, cover);
+    try {
+        const SavedPhoto saved = co_await saving;
+        co_return saved;
+    } catch (const std::exception &problem) {
+        log(QStringLiteral("⚠️ 录像封面保存失败: ") + problem.what());
+    }
+    co_return std::nullopt;
+}
+
+// The cover comes first, so that the album has it as soon as it shows the video. It lies beside it, where whoever
+// deletes the video finds it, also when the disk had room for the cover only.
 QCoro::Task<> SessionVideo::store() {
     auto finding = folder_.groupAt(place_);
     PhotoGroup group = co_await finding;
     const int index = counts_.value(group.batch) + 1;
-    if (!video_.cover.isEmpty()) {
-        try {
-            const NewPhoto cover{.content = video_.cover, .kind = PhotoKind::Videos, .index = index};
-            auto saving = archive_.save(group, cover);
-            const SavedPhoto saved = co_await saving;
-            group = saved.group;
-        } catch (const std::exception &problem) { // never in the video's way
-            log(QStringLiteral("⚠️ 录像封面保存失败: ") + problem.what());
-        }
-    }
+    auto covering = saveCover(group, index);
+    const std::optional<SavedPhoto> cover = co_await covering;
+    if (cover) group = cover->group;
     const NewPhoto video{.content = video_.bytes, .kind = PhotoKind::Videos, .index = index, .extension = ".mp4"};
     auto saving = archive_.save(group, video);
     const SavedPhoto saved = co_await saving;
+    if (cover && saved.group.folder != group.folder) {
+        auto coveringAgain = saveCover(saved.group, index);
+        co_await coveringAgain;
+        async::detach(this, removeCover(cover->path), [](const Problem &) {}); // that disk may hang
+    }
     counts_ = {{group.batch, index}};
     const RecordedVideo done = std::exchange(video_, {});
     const bool lacksSound = wantsSound_ && !done.hasSound;

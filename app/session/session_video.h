@@ -24,6 +24,7 @@ public:
 
     VideoRecorderClient &recorder() { return recorder_; }
     Stage stage() const { return stage_; }
+    bool isUnsaved() const { return stage_ == Stage::Saving || stage_ == Stage::Held; }     // it would be lost now
     bool isOf(const QObject &page) const { return page_ == &page; }                         // the latest one
     bool usesCamera() const { return stage_ == Stage::Starting || recorder_.usesCamera(); } // no photo can be taken
     SessionFolder::Place place() const { return place_; } // where the latest one lies, or will
@@ -53,6 +54,7 @@ private:
     QCoro::Task<> startRecorder(QString cameraId, VideoRecorderClient::Wish wish);
     QCoro::Task<> finish();
     QCoro::Task<> store();
+    QCoro::Task<std::optional<SavedPhoto>> saveCover(PhotoGroup group, int index);
     QCoro::Task<> tryStore();
     QCoro::Task<> pollSound();
     void tick();

@@ -13,7 +13,7 @@ void LiveFrameCache::put(const QString &deviceKey, const QByteArray &jpeg) {
     emit arrived(deviceKey, jpeg);
 }
 
-bool LiveFrameCache::isFresh(const QString &deviceKey) const {
-    const auto newest = newest_.find(deviceKey);
-    return listed_.contains(deviceKey) && newest != newest_.end() && clock_() - newest->at < 2s;
+QByteArray LiveFrameCache::frame(const QString &deviceKey) const {
+    const Frame newest = newest_.value(deviceKey);
+    return listed_.contains(deviceKey) && clock_() - newest.at < 2s ? newest.jpeg : QByteArray();
 }

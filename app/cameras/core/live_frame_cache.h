@@ -16,11 +16,10 @@ public:
     explicit LiveFrameCache(Clock clock = steadyClock);
 
     void put(const QString &deviceKey, const QByteArray &jpeg);
-    QByteArray frame(const QString &deviceKey) const { return newest_.value(deviceKey).jpeg; }
+    // Under two seconds old, and of a camera that is still there; else none: an older one may show the guest before.
+    QByteArray frame(const QString &deviceKey) const;
+    bool isFresh(const QString &deviceKey) const { return !frame(deviceKey).isEmpty(); }
     void drop(const QString &deviceKey) { newest_.remove(deviceKey); }
-
-    // A frame under two seconds old, of a camera that is still there.
-    bool isFresh(const QString &deviceKey) const;
     void setListed(const QStringList &deviceKeys) { listed_ = {deviceKeys.begin(), deviceKeys.end()}; }
 
     static std::chrono::milliseconds steadyClock();

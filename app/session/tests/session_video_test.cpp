@@ -1,6 +1,7 @@
 #include "session/session_video.h"
 
 #include "session/tests/played_session.h"
+#include "testing/full_disk.h"
 #include "testing/wait.h"
 
 #include <QSignalSpy>
@@ -21,6 +22,7 @@ struct SessionVideoTest : testing::Test, PlayedSession {
                        [this](const Template &design) { return compose.videoOverlay(design); }, 50ms};
     QSignalSpy saved{&video, &SessionVideo::saved}, failed{&video, &SessionVideo::failed};
     const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    QByteArray film = "a video";
     bool isRecorderBroken = false;
     int frames = 0;
 
@@ -28,8 +30,7 @@ struct SessionVideoTest : testing::Test, PlayedSession {
         channel.setHandler([this](const QString &method, const QVariant &, const ChannelAnswer &answer) {
             if (method == "frame") ++frames;
             if (isRecorderBroken && method != "cancel") return answer.error("VIDEO_RECORDING", "视频编码失败");
-            answer.value(method == "stop" ? QVariantMap{{"bytes", QByteArray("a video")}, {"audio", true}}
-                                          : QVariant());
+            answer.value(method == "stop" ? QVariantMap{{"bytes", film}, {"audio", true}} : QVariant());
         });
         begin(1);
         service.previewSession("played:1", played).acquire(); // as the page does
@@ -64,6 +65,7 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     takeDisksAway();
     flow.end(SessionStatus::Cancelled);
     video.stop();
+    EXPECT_TRUE(video.isUnsaved()) << "an exit would lose it, also while it is written";
     ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Held; }));
     begin(1); // the next guest
     start();
@@ -76,6 +78,24 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     EXPECT_EQ(readFile(path), "a video");
     EXPECT_FALSE(readFile(path.chopped(4) + ".jpg").isEmpty()) << "its cover";
     EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Videos}).size(), 1);
+}
+
+// Who deletes the video deletes the guest's picture, too.
+TEST_F(SessionVideoTest, TakesItsCoverAlongWhereTheDiskHasRoomForThatOnly) {
+    film = QByteArray(2 << 20, 'v');
+    start();
+    ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Recording; }));
+    std::optional<FullDisk> photoDisk(1 << 20);
+    const QObject untilTheEnd;
+    QObject::connect(&folders, &EventFolders::problemChanged, &untilTheEnd, [&] { photoDisk.reset(); });
+    video.stop();
+    ASSERT_TRUE(waitFor([this] { return !saved.isEmpty(); }));
+    const QString path = saved[0][0].toString();
+    EXPECT_TRUE(path.startsWith(roots[1])) << path.toStdString();
+    EXPECT_TRUE(QFile::exists(path.chopped(4) + ".jpg"));
+    EXPECT_TRUE(waitFor([this] {
+        return !QDirIterator(roots[0], {"*.jpg*"}, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories).hasNext();
+    }));
 }
 
 // Whatever has happened, the next guest can record, and each video that was saved lies whole in an album.

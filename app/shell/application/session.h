@@ -21,8 +21,9 @@ struct SessionRoom {
                 CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing, AlbumQrModel &codes,
                 PhoneRoom &phones);
 
-    // So many photos and videos lie in memory only, since no disk takes them: who closes the booth now loses them.
-    int unsaved() const { return folder.heldPhotos() + (video.stage() == SessionVideo::Stage::Held); }
+    // So many photos and videos lie in memory only: who closes the booth now loses them. A photo counts when no disk
+    // takes it; a video also while it is written, which may take a minute on a slow stick.
+    int unsaved() const { return folder.heldPhotos() + video.isUnsaved(); }
 
     SessionRecords records;
     SessionFolder folder;

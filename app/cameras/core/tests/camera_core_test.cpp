@@ -158,19 +158,21 @@ TEST(HostLease, OneOwnerAtATime) {
     EXPECT_TRUE(leases.release("a", "two"));
 }
 
-TEST(LiveFrameCache, KeepsTheNewestUntilTheCameraIsLost) {
+TEST(LiveFrameCache, GivesNoOldPictureAndNoneOfALostCamera) {
     std::chrono::milliseconds now = 0ms;
     LiveFrameCache cache([&] { return now; });
     cache.setListed({"a"});
     cache.put("a", "1");
     EXPECT_EQ(cache.frame("a"), "1");
     now = 1999ms;
-    EXPECT_TRUE(cache.isFresh("a"));
+    EXPECT_EQ(cache.frame("a"), "1");
     now = 2000ms;
-    EXPECT_FALSE(cache.isFresh("a"));
+    EXPECT_EQ(cache.frame("a"), "");
     cache.put("b", "2");
-    EXPECT_FALSE(cache.isFresh("b")); // not in the list
+    EXPECT_EQ(cache.frame("b"), ""); // not in the list
 
+    cache.put("a", "3");
+    EXPECT_TRUE(cache.isFresh("a"));
     cache.drop("a");
     EXPECT_EQ(cache.frame("a"), "");
 }
