@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "pictures/photo_codec.h"
-#include "platform/photo_jpeg/photo_jpeg.h"
 #include "printing/icc/icc_print_converter.h"
 #include "printing/icc/packed_png.h"
 #include "printing/inside/strip_sheet.h"
@@ -142,13 +141,12 @@ TEST(StripSheet, TakesPaperCutterAndResolutionOfTheDriver) {
 // Photographers' programs give black-and-white photos a profile of greys.
 TEST(PrinterColours, AreGivenToPhotosOfGreysToo) {
     const QString files = QCoreApplication::applicationDirPath() + "/../../testing/printers/";
-    const QImage picture = photo({64, 48});
     QByteArray greys = QColorSpace(QColorSpace::SRgb).iccProfile();
     greys.replace(16, 4, "GRAY");
-    const auto jpeg =
-        photo_jpeg::encode({picture.constBits(), 64, 48, size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra},
-                           {.metadata = {.icc = {greys.begin(), greys.end()}}});
-    const QByteArray file(reinterpret_cast<const char *>(jpeg.data()), qsizetype(jpeg.size()));
+    const QByteArray segment = QByteArray("ICC_PROFILE\0\1\1", 14) + greys;
+    const qsizetype size = segment.size() + 2;
+    QByteArray file = encoded(photo({64, 48}), "JPEG");
+    file.insert(2, QByteArray("\xFF\xE2") + char(size >> 8) + char(size) + segment);
     const QByteArray printed = convertForPrinter(file, readFile(files + "photo_paper.icc"), 0);
     EXPECT_EQ(QImage::fromData(printed), QImage::fromData(convertForPrinter(encoded(decodePhoto(file), "PNG"),
                                                                             readFile(files + "photo_paper.icc"), 0)));
