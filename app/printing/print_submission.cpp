@@ -437,20 +437,21 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) 
     PrintDriver *driver = printers_.driverFor(printerId, mode);
     DriverJobState state{PrintJobStatus::Queued, {}};
     if (driver) state = co_await stateAt(*driver, job);
+    const auto isAtPrinter = [&state] { return state.status == PrintJobStatus::Printing; };
+    if (isAtPrinter() && takenBefore.isValid() && state.takenAt > takenBefore) co_return;
     // Nobody can stop a sheet that is coming out: it would lie there beside its reprint.
-    for (const QDeadlineTimer limit(20s); state.isComingOut && !limit.hasExpired() && !stopped_;) {
+    for (const QDeadlineTimer limit(1min); state.isComingOut && !limit.hasExpired() && !stopped_;) {
         co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
         state = co_await stateAt(*driver, job);
     }
-    if (state.status == PrintJobStatus::Printing) {
-        if (takenBefore.isValid() && state.takenAt > takenBefore) co_return;
+    if (isAtPrinter() && !stopped_) {
         co_await driver->cancel(printerId, id);
         state = co_await stateAt(*driver, job);
-        if (state.status == PrintJobStatus::Printing) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
     }
+    if (isAtPrinter()) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
     const bool isOut = state.status == PrintJobStatus::Done;
-    const Edit learn = [isOut](PrintJob &changed) {
-        changed.paperAttempted = true;
+    const Edit learn = [isOut, hasOnlyWaited = state.hasOnlyWaited](PrintJob &changed) {
+        changed.paperAttempted = !hasOnlyWaited;
         if (!isOut) return;
         changed.status = PrintJobStatus::Done;
         changed.finishedAt = QDateTime::currentDateTime();

@@ -443,8 +443,11 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
+    const QString key = recordKey(*job);
+    co_await submission_.settle(key); // or the old job might print as well
+    if (takesItsPlace && jobOf(key)->status == PrintJobStatus::Done) throw Problem("这张刚刚已出纸，不会重复打印");
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(job, copies, request.image);
+        auto choosing = reprintRoute_(jobOf(key), copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};
@@ -458,8 +461,5 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.eventName = job->eventName;
     request.reprintOf = job;
     request.takesItsPlace = takesItsPlace;
-    const QString key = recordKey(*job);
-    co_await submission_.settle(key); // or the old job might print as well
-    if (takesItsPlace && jobOf(key)->status == PrintJobStatus::Done) throw Problem("这张刚刚已出纸，不会重复打印");
     co_return co_await submitPrint(request);
 }
