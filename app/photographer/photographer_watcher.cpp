@@ -29,6 +29,13 @@ QString openIn(const QList<PhotoRoot> &roots) {
     throw Problem("摄影师收件箱无法写入");
 }
 
+// Those that came within a day: the others belong to a party that is over.
+QStringList ofToday(QStringList photos) {
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    photos.removeIf([&](const QString &photo) { return QFileInfo(photo).metadataChangeTime() < yesterday; });
+    return photos;
+}
+
 PhotographerJob looseJob(const QString &photo, qint64 size) {
     static const QRegularExpression odd("[^A-Za-z0-9_-]");
     PhotographerJob job;
@@ -110,6 +117,12 @@ QCoro::Task<QString> PhotographerWatcher::openInbox() {
 }
 
 QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, QStringList photos) {
+    const QString from = inboxOf(photos.first());
+    if (from != inbox() && from != folders_.fallback() + "/" + inboxName) { // nobody has looked there for long
+        auto choosing = async::inBackground([photos] { return ofToday(photos); });
+        photos = co_await choosing;
+        if (photos.isEmpty()) co_return;
+    }
     struct Seen {
         std::optional<DeliveryManifest> manifest;
         bool isManifestNew = false; // it may still be coming
