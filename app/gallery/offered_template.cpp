@@ -4,6 +4,7 @@ TemplateOffer offerTemplates(const TemplateService &templates, const Event *even
     const QStringList allowed = event ? event->templateIds + QStringList{event->activeTemplateId} : QStringList();
     QList<OfferedTemplate> ofEvent, published, all;
     for (const Template &design : templates.templates()) {
+        if (photoSlotCount(design.elements) == 0) continue; // a table card, on which the photo has no place
         const QSizeF inches = canvasInches(design);
         OfferedTemplate choice;
         choice.id = design.id;
