@@ -82,8 +82,8 @@ private:
     const Mode mode_;
 };
 
-// For moments that are compared with others. The plain text of one means another moment in another time zone, and in the
-// hour that comes twice when summer time ends.
+// For moments that are compared with others. The plain text of one means another moment in another time zone, and in
+// the hour that comes twice when summer time ends.
 inline QDateTime withOffset(const QDateTime &time) {
     return time.isValid() ? time.toOffsetFromUtc(time.offsetFromUtc()) : time;
 }

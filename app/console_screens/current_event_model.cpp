@@ -1,6 +1,7 @@
 #include "console_screens/current_event_model.h"
 
 #include "core/still_here.h"
+#include "events/event_of_today.h"
 #include "guest_screens/start/template_selection_model.h"
 
 #include <QPointer>
@@ -29,12 +30,12 @@ QString CurrentEventModel::place() const {
 // Guests' photos must not get among another party's.
 static QStringList plannedForNow(const QList<Event> &events) {
     const QDateTime now = QDateTime::currentDateTime();
-    const QDate evening = now.addSecs(-4 * 3600).date(); // parties go past midnight
+    const QDateTime earlier = now.addSecs(-longestBreak);
     QStringList planned;
     for (const Event &event : events) {
         const QDateTime start = scheduleTime(event);
-        const bool isNow = start.date() <= now.date() && event.end.value_or(start).date() >= evening;
-        if (isNow && isOpen(event.status)) planned << event.id;
+        const bool isOver = event.end ? *event.end < earlier : start.date() < earlier.date();
+        if (start.date() <= now.date() && !isOver && isOpen(event.status)) planned << event.id;
     }
     return planned;
 }

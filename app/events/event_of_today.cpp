@@ -3,7 +3,6 @@
 namespace {
 
 const QString ending = QStringLiteral(" 活动");
-constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
 
 QString nameFor(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
 

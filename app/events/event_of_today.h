@@ -4,6 +4,8 @@
 #include "events/event_service.h"
 #include "photos/event_folders.h"
 
+inline constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
+
 // Where photos go that are taken or imported now: into the active event. Where nobody has planned one, the booth makes
 // one for the day, which ends by itself: the next party's guests must not find the last one's photos.
 class EventOfToday {

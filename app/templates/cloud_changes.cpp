@@ -28,6 +28,7 @@ QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const Clo
     design.isFavorited = mine && mine->isFavorited;
     design.printerProfileIds = knownPrinterProfileIds(mine ? *mine : design, knownPrinters);
     QString keptAs;
+    // Of those that an earlier release installed nobody knows whether they were edited: each stays once, too.
     if (mine && library.cloudDesigns.value(mine->id) != digestOf(*mine) && !isAsBuiltIn(*mine)) {
         Template own = *mine;
         own.id = newTemplateId() + "-" + mine->id.right(3);

@@ -97,7 +97,7 @@ private:
     QList<AlbumAddressOption> options_;
     int selected_ = 0;
     QString chosen_; // the address that somebody has tapped; more may come before it
-    QString drawn_; // what the code says
+    QString drawn_;  // what the code says
     QImage code_;
     std::unique_ptr<EventCodePrintModel> card_;
     QTimer patience_;

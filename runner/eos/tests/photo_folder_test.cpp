@@ -27,7 +27,8 @@ TEST(PhotoFolder, KeepsThisEveningsPhotosWhenTheClockIsSetRight) {
     const QString photo = savePhoto(folder.path(), "IMG_0001.JPG", "a photo");
     sweepPhotoFolder(folder.path(), QDateTime::currentDateTime().addYears(10), [] { return 0; });
     EXPECT_TRUE(QFile::exists(photo));
-    sweepPhotoFolder(folder.path(), QDateTime::currentDateTime().addDays(2), [] { return 0; },
-                     std::chrono::steady_clock::now() + std::chrono::days(2));
+    sweepPhotoFolder(
+        folder.path(), QDateTime::currentDateTime().addDays(2), [] { return 0; },
+        std::chrono::steady_clock::now() + std::chrono::days(2));
     EXPECT_FALSE(QFile::exists(photo)) << "a booth that stays on for weeks needs the room";
 }
