@@ -15,6 +15,14 @@ using namespace std::chrono_literals;
 
 namespace {
 
+void shiftTimes(const QString &folder, int ms) {
+    for (QDirIterator photos(folder, {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); photos.hasNext();) {
+        QFile photo(photos.next());
+        ASSERT_TRUE(photo.open(QFile::ReadWrite));
+        photo.setFileTime(photo.fileTime(QFile::FileModificationTime).addMSecs(ms), QFile::FileModificationTime);
+    }
+}
+
 class UploadsTest : public testing::Test {
 protected:
     UploadsTest() {
@@ -130,11 +138,7 @@ TEST_F(UploadsTest, PhotosAreFoundWhereTheirDiskIsNow) {
     const QString disk = folder_.filePath("photos"), now = disk + " again";
     booth_.reset();
     ASSERT_TRUE(QDir().rename(disk, now));
-    for (QDirIterator photos(now, {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); photos.hasNext();) {
-        QFile photo(photos.next()); // as a copy on a disk that tells the time in steps of two seconds
-        ASSERT_TRUE(photo.open(QFile::ReadWrite));
-        photo.setFileTime(photo.fileTime(QFile::FileModificationTime).addMSecs(-1500), QFile::FileModificationTime);
-    }
+    shiftTimes(now, -1500); // as copies on a disk that tells the time in steps of two seconds
     server_.heal();
     open();
     async::wait(booth_->config.change([now](Settings &settings) { settings.storageRoot = now; }));
@@ -145,6 +149,39 @@ TEST_F(UploadsTest, PhotosAreFoundWhereTheirDiskIsNow) {
     EXPECT_LE(signedPhotos(), before + 2) << "one photo, and the group's manifest";
     for (const UploadTaskRef &task : booth_->uploads.tasks())
         EXPECT_TRUE(task->path.startsWith(now)) << "or it stays on phones when it is removed";
+}
+
+// The photo folder is copied to a larger disk by a program that keeps no times, and removed when all is well there.
+TEST_F(UploadsTest, CopiesWithoutTheirTimesStayAtHome) {
+    PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    booth_->shoot(guest, "made anew later");
+    booth_->shoot(guest, "stays", 2);
+    const QString disk = folder_.filePath("photos"), now = disk + " larger";
+    shiftTimes(disk, -3'600'000); // the party was an hour ago
+    async::wait(booth_->backfill.run());
+    ASSERT_TRUE(allGoUp());
+    ASSERT_EQ(QProcess::execute("cp", {"-r", disk, now}), 0);
+    async::wait(booth_->config.change([now](Settings &settings) { settings.storageRoot = now; }));
+    const auto sentByBackfill = [this] {
+        const qsizetype before = signedPhotos();
+        async::wait(booth_->backfill.run());
+        EXPECT_TRUE(allGoUp());
+        return signedPhotos() - before;
+    };
+    EXPECT_EQ(sentByBackfill(), 0);
+
+    guest.folder.replace(disk, now);
+    booth_->shoot(guest, "the new state");
+    ASSERT_TRUE(allGoUp());
+    EXPECT_EQ(sentByBackfill(), 0) << "the earlier state on the other disk";
+    const QString expected = QCryptographicHash::hash("the new state", QCryptographicHash::Md5).toHex();
+    EXPECT_TRUE(photosIn(server_).values().contains(expected));
+
+    ASSERT_TRUE(QDir(disk).removeRecursively());
+    for (int search = 0; search < 2; ++search)
+        EXPECT_EQ(sentByBackfill(), 0);
+    for (const UploadTaskRef &task : booth_->uploads.tasks())
+        EXPECT_TRUE(task->path.startsWith(now)) << task->path.toStdString();
 }
 
 TEST_F(UploadsTest, APulledDiskIsWaitedFor) {

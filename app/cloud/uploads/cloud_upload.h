@@ -30,8 +30,8 @@ public:
         bool isInStorage = false; // it has been seen there, so it needn't go up
     };
     void enqueueUpload(const Photo &photo);
-    // The photo's disk has another path now. Whoever removes the photo names it by that.
-    void setPath(const UploadTask &known, const QString &path);
+    // The photo lies elsewhere now, maybe as a copy with another time. Whoever removes it names it by that path.
+    void setPlace(const UploadTask &known, const QString &path, qint64 fileTime);
 
     const QList<UploadTaskRef> &tasks() const { return uploads_.tasks(); }
     QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }

@@ -13,22 +13,34 @@ bool goesUp(const QString &path) {
     return endings.contains(QFileInfo(path).suffix().toLower());
 }
 
+qint64 timeOf(const QString &path) { return QFileInfo(path).lastModified().toMSecsSinceEpoch(); }
+
 // The storage has this file already, or will get it.
 bool isCaredFor(const UploadTask &task, const QString &path) {
     if (task.isGone) return false;
-    const bool isElsewhere = task.path != path; // an unfinished one whose disk has another path now finds no file
-    if (isElsewhere && task.status != UploadStatus::Success) return QFile::exists(task.path);
+    const bool isElsewhere = task.path != path;
+    if (isElsewhere) {
+        const QFileInfo there(task.path); // an unfinished one whose disk has another path now finds no file
+        if (task.status != UploadStatus::Success) return there.exists();
+        if (!there.exists() || there.size() == QFileInfo(path).size()) return true; // a copy may have lost its time
+    }
     if (task.status == UploadStatus::Failed) return !task.error.startsWith(missingFileError); // it is here
     if (task.status != UploadStatus::Success || task.fileTime == 0) return true;
     const qint64 coarsest = 2000; // ms, as some file systems tell the time: a copy there isn't new
-    return std::abs(QFileInfo(path).lastModified().toMSecsSinceEpoch() - task.fileTime) <= coarsest;
+    const qint64 later = timeOf(path) - task.fileTime;
+    return (isElsewhere ? later : std::abs(later)) <= coarsest; // an earlier state may still lie on another disk
 }
 
 using Groups = QMap<BatchId, QList<CloudUpload::Photo>>;
 
 struct Found {
     Groups missed;
-    QList<std::pair<UploadTaskRef, QString>> moved; // which the storage has, and where they lie now
+    struct Moved {
+        UploadTaskRef task; // which the storage has
+        QString path;       // where it lies now
+        qint64 fileTime;
+    };
+    QList<Moved> moved;
 };
 
 Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
@@ -50,7 +62,8 @@ Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kind
             const UploadTaskRef moved = byKey.value(uploadKey(batch, kind, photo.path));
             if (moved && isCaredFor(*moved, photo.path)) {
                 const bool isUp = moved->status == UploadStatus::Success;
-                if (isUp && !QFile::exists(moved->path)) found.moved << std::pair(moved, photo.path);
+                if (isUp && !QFile::exists(moved->path))
+                    found.moved << Found::Moved{moved, photo.path, timeOf(photo.path)};
                 continue;
             }
             found.missed[batch] << CloudUpload::Photo{batch, kind, photo.path, folder.event.eventId};
@@ -102,8 +115,8 @@ QCoro::Task<> UploadBackfill::search() {
     auto finding = async::inBackground(find);
     const Found found = co_await finding;
     const Groups &missed = found.missed;
-    for (const auto &[task, path] : found.moved)
-        uploads_.setPath(*task, path);
+    for (const auto &[task, path, fileTime] : found.moved)
+        uploads_.setPlace(*task, path, fileTime);
     log(QStringLiteral("🔍 本地发现 %1 个拍摄组，开始补传").arg(missed.size()));
     for (auto group = missed.end(); group != missed.begin();) { // guests of today wait for theirs
         auto adding = add(*--group);
