@@ -4,12 +4,14 @@
 #include "events/event_files.h"
 #include "photos/ai_frames.h"
 #include "photos/gallery_sidecars.h"
+#include "photos/shared_file.h"
 
 #include <QDir>
 
-static QString freePath(const QString &folder, const QFileInfo &file) {
+// A name of its own, or the one under which it is there already: people choose all once more when some stayed out.
+static QString placeFor(const QByteArray &content, const QString &folder, const QFileInfo &file) {
     QString path = folder + "/" + file.fileName();
-    for (int n = 1; QFile::exists(path); ++n)
+    for (int n = 1; QFile::exists(path) && readFile(path) != content; ++n)
         path = QStringLiteral("%1/%2_%3.%4").arg(folder, file.completeBaseName()).arg(n).arg(file.suffix().toLower());
     return path;
 }
@@ -20,16 +22,19 @@ static bool isForAlbum(const QFileInfo &file) {
     return endings.contains(file.suffix().toLower()) && !file.fileName().contains("..");
 }
 
-int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
-    int added = 0;
+AddedPhotos addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
+    AddedPhotos added;
     for (const QString &path : files) {
         const QFileInfo file(path);
-        const QByteArray content = isForAlbum(file) ? readFile(path) : QByteArray();
-        if (content.isEmpty() || !QDir().mkpath(folder)) continue;
+        if (!isForAlbum(file)) continue;
         try {
-            replaceFile(freePath(folder, file), content);
-            ++added;
+            const QByteArray content = readPhoto(path);
+            QDir().mkpath(folder);
+            const QString place = placeFor(content, folder, file);
+            if (!QFile::exists(place)) replaceFile(place, content);
+            ++added.count;
         } catch (const std::exception &error) {
+            added.problem = Problem::of(error).text();
             qWarning().noquote() << "[CloudAlbum] 照片未能加入相册:" << path << error.what();
         }
     }

@@ -4,9 +4,13 @@
 
 #include <QStringList>
 
-// Copies pictures into the folder of an event's finished prints, each under a name of its own, and says how many. What
-// is no picture or can't be read is left out. Blocks: call it in a worker.
-int addPhotosToEventAlbum(const QString &folder, const QStringList &files);
+// Copies pictures into the folder of an event's finished prints, each under a name of its own, and leaves out what is
+// no picture. Blocks: call it in a worker.
+struct AddedPhotos {
+    int count = 0;   // with those that were there already
+    QString problem; // why another one couldn't be copied
+};
+AddedPhotos addPhotosToEventAlbum(const QString &folder, const QStringList &files);
 
 // Removes photos and videos with all that belongs to them, also from the event's folder for handing over. A finished
 // print lies among the event's `prints` once more, from where guests order copies: it goes there, too, and one in an AI

@@ -201,10 +201,16 @@ QCoro::Task<> EventAlbumModel::addNow(QStringList files) {
     if (!self || folder.isEmpty()) co_return;
     const auto copy = [folder, files] { return addPhotosToEventAlbum(printFolder(folder), files); };
     auto copying = async::inOwnThread(copy);
-    const int count = co_await copying;
+    const AddedPhotos added = co_await copying;
     if (!self) co_return;
     co_await services_.album.rescan();
-    if (self) tell(count > 0 ? "album_added" : "album_none_added", count);
+    if (!self) co_return;
+    if (added.problem.isEmpty()) co_return tell(added.count > 0 ? "album_added" : "album_none_added", added.count);
+    const LocaleService &locale = services_.locale;
+    const QVariantMap left{{"count", files.size() - added.count}, {"reason", added.problem}};
+    services_.notices.show(locale.text("album_added", {{"count", added.count}}) + " " +
+                               locale.text("workspace_failed", left),
+                           NoticeService::Problem, 10s);
 }
 
 void EventAlbumModel::tell(const QString &key, int count) {

@@ -162,10 +162,13 @@ TEST(AlbumFiles, AddsPicturesBesideThoseThatAreThere) {
     };
     const QStringList files{write("IMG_1.JPG"), write("notes.txt"), write("a..b.jpg"), from.filePath("gone.jpg")};
     const QString folder = to.filePath("合成图");
-    EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
-    EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
-    EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
-    EXPECT_EQ(QDir(folder).entryList(QDir::Files), QStringList({"IMG_1.JPG", "IMG_1_1.jpg", "IMG_1_2.jpg"}));
+    for (const char *photo : {"one", "another", "one"}) { // cameras give a name more than once
+        replaceFile(files.first(), photo);
+        const AddedPhotos added = addPhotosToEventAlbum(folder, files);
+        EXPECT_EQ(added.count, 1);
+        EXPECT_TRUE(added.problem.contains("gone.jpg")) << added.problem.toStdString();
+    }
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files), QStringList({"IMG_1.JPG", "IMG_1_1.jpg"}));
 }
 
 TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
