@@ -69,10 +69,12 @@ def add(server):
 
     @server.route("POST", "/api/video/machine/ensure")
     def ensure(call):
-        name = call.member("eventId", str)
-        server.run("INSERT OR IGNORE INTO video_events VALUES (?, ?, ?, ?)", name, call.machine()["store"],
-                   call.member("eventName", str), secrets.token_hex(4))
-        return links(event_of(call, name))
+        event, name = call.member("eventId", str), call.member("eventName", str)
+        server.run("INSERT OR IGNORE INTO video_events VALUES (?, ?, ?, ?)", event, call.machine()["store"], name,
+                   secrets.token_hex(4))
+        known = event_of(call, event)
+        server.run("UPDATE video_events SET name = ? WHERE id = ?", name, event)
+        return links(known)
 
     @server.route("GET", "/api/video/machine/status")
     def status(call):

@@ -59,13 +59,18 @@ QCoro::Task<BlessingEntry> BlessingVideos::entry(QString eventId, QString eventN
             throw;
         }
     }
+    const bool isKnown = !link(status, u"guestUrl").isEmpty();
     QJsonObject links = status;
-    if (link(status, u"guestUrl").isEmpty()) {
-        const VendorCall making{.method = "POST",
-                                .path = "/api/video/machine/ensure",
-                                .body = {{"eventId", eventId}, {"eventName", eventName}}};
-        auto ensuring = ask("ensureVideoEvent", making);
+    const VendorCall making{.method = "POST",
+                            .path = "/api/video/machine/ensure",
+                            .body = {{"eventId", eventId}, {"eventName", eventName}}};
+    auto ensuring = ask("ensureVideoEvent", making); // also brings a name that was corrected
+    try {
         links = co_await ensuring;
+    } catch (const Problem &) {
+        if (!isKnown) throw;
+    }
+    if (!isKnown) {
         auto askingAgain = ask("fetchVideoStatus", reading);
         try {
             status = co_await askingAgain;

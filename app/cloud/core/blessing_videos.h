@@ -29,7 +29,7 @@ public:
     // A count asks for hundreds of walls, so these have connections of their own: no other call waits behind them.
     BlessingVideos(VendorApi &api, HttpClient &wallConnections) : api_(api), walls_(wallConnections) {}
 
-    // The server gets an entry for the event if it has none yet.
+    // The server gets an entry for the event if it has none yet, and its name as it is now.
     QCoro::Task<BlessingEntry> entry(QString eventId, QString eventName);
 
     QCoro::Task<QList<TableCode>> tableCodes(QString eventId);

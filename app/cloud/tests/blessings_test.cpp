@@ -87,9 +87,12 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     QQuickView view;
     ASSERT_TRUE(page::open(view, "Cloud/blessings/BlessingVideoPanel", *codes, {1296, 1000}));
     ASSERT_TRUE(waitFor([&] { return !codes->guestUrl().isEmpty(); }));
-    EXPECT_EQ(asked("ensure"), 1);
-    async::wait(blessings_.entry(event.id, event.name));
-    EXPECT_EQ(asked("ensure"), 1); // only where there is none
+    for (const char *name : {"王小明 & 李小虹 婚礼", "王小明 & 李小红 婚礼"}) { // guests read it as it is now
+        const BlessingEntry entry = async::wait(blessings_.entry(event.id, name));
+        EXPECT_EQ(entry.guests.toString(), codes->guestUrl());
+        const HttpRequest page{.address = QUrl(server_->address() + entry.guests.path())};
+        EXPECT_TRUE(async::wait(booth_.http.send(page)).body.contains(QString(name).toHtmlEscaped().toUtf8())) << name;
+    }
 
     for (const char *number : {"0", "201", "twenty", ""}) {
         codes->makeTableCodes(number, "A/");
