@@ -32,11 +32,27 @@ bool isInAlbum(const QString &folder) {
     return file.open(QFile::ReadOnly) && file.read(16 << 10).contains("\"archiveVersion\":1,");
 }
 
+// The booth's own pictures lie in their jobs' folders, also when these have come to another computer: the records name
+// them with the whole path that they had at first. A reprint has those of its source.
+void findPictures(JobDocument &job, const QString &folder) {
+    const QString jobs = QFileInfo(folder).path();
+    const auto find = [&jobs](QString &path) {
+        const QString here = jobs + "/" + path.section('/', -2);
+        if (QFileInfo(here).isFile()) path = here;
+    };
+    for (QStringList *paths : {&job.job.photos, &job.processed})
+        for (QString &path : *paths)
+            find(path);
+    find(job.composite);
+}
+
 std::optional<JobDocument> readJob(const QString &folder) {
     if (!QFile::exists(recordOf(folder))) return {};
     const auto object = json::parseObject(readFile(recordOf(folder)));
     if (!object) throw Problem("摄影师任务记录无法读取", "unreadable_record", folder);
-    return jobDocumentFromJson(*object);
+    JobDocument job = jobDocumentFromJson(*object);
+    findPictures(job, folder);
+    return job;
 }
 
 // With the files that they came from.

@@ -150,6 +150,28 @@ TEST_F(PhotographerTest, TheSamePhotoAgainIsTheSameJob) {
     EXPECT_EQ(async::wait(booth->booth.composites.compositesOf(party.id)).size(), 1);
 }
 
+TEST_F(PhotographerTest, TheSamePhotoIsKnownOnAnotherComputer) {
+    PhotographerJob job = upload("phone-1", 1);
+    async::wait(booth->ingest.take(job));
+    ASSERT_TRUE(waitFor([&] { return isDone("phone-1"); }));
+    booth.reset();
+    const QString here = folder.path() + "_moved"; // with another user's name
+    ASSERT_TRUE(QDir().rename(folder.path(), here));
+    const auto clear = qScopeGuard([&] {
+        booth.reset();
+        QDir(here).removeRecursively();
+    });
+    booth.emplace(here);
+    job.photos.first().replace(folder.path(), here);
+    async::wait(booth->ingest.take(job));
+    job.id = "phone-2";
+    job.reprintOf = "phone-1";
+    async::wait(booth->ingest.take(job));
+    ASSERT_TRUE(waitFor([&] { return isDone("phone-2"); }));
+    EXPECT_EQ(booth->ordered("phone-1"), 1);
+    EXPECT_EQ(booth->ordered("phone-2"), 1);
+}
+
 TEST_F(PhotographerTest, WithoutATemplateThePhotoItselfPrints) {
     async::wait(booth->booth.events.edit(party.id, [](Event &event) { event.photographerTemplateIds.clear(); }));
     const PhotographerJob first = upload("phone-1", 1); // which was once a guest's print
