@@ -314,6 +314,20 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
     EXPECT_TRUE(readCode("blessing_code").contains(model.blessingCode()->guestUrl())); // beside the album's, behind it
 }
 
+TEST_F(AlbumScreensTest, TheOperatorReadsWhichPhotosStayOut) {
+    guestOf(booth_.add("婚礼"));
+    async::wait(album_.rescan());
+    CloudAlbumServiceModel model(services_);
+    ASSERT_TRUE(waitFor([&] { return model.eventCount() == 1; }));
+    model.openAlbum(model.events().first());
+    const QString photo = folder_.filePath("IMG_1.jpg");
+    replaceFile(photo, picture("green"));
+    model.album()->add({photo, folder_.filePath("IMG_2.jpg")}); // the card has gone meanwhile
+    ASSERT_TRUE(waitFor([&] { return !notices_.text().isEmpty(); }));
+    const QString told = notices_.text(), added = locale_.text("album_added", {{"count", 1}});
+    EXPECT_TRUE(told.startsWith(added) && told.endsWith("IMG_2.jpg")) << told.toStdString();
+}
+
 // A guest wants it gone: nobody finds it in the gallery, and no copy comes out any more.
 TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     const Event event = booth_.add("婚礼");

@@ -382,7 +382,8 @@ TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {
     booth->pipeline.setHandOff({});
     party = booth->addParty("thirdParty");
     async::wait(booth->ingest.take(upload("early", 1)));
-    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "early").error.isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return !booth->pipeline.has(jobKey(party.id, "early")); }));
+    EXPECT_FALSE(booth->job(party, "early").error.isEmpty());
     async::wait(booth->booth.events.remove(party.id));
     booth->pipeline.setHandOff([](JobDocument, Event) -> QCoro::Task<> { co_return; });
     async::wait(booth->pipeline.resume());
