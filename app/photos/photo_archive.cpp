@@ -219,9 +219,7 @@ QCoro::Task<PhotoNumbering::Numbers> PhotoArchive::numbersFor(PhotoGroup group, 
 
 void PhotoArchive::announce(const SavedPhoto &photo) {
     emit photoSaved(photo);
-    const Settings &settings = config_.settings();
-    if (uploads_ && settings.vendorCloudEnabled && settings.vendorUploadKinds.contains(photoKindKey(photo.kind)))
-        uploads_->add(photo);
+    if (uploads_) uploads_->add(photo);
 }
 
 QCoro::Task<> PhotoArchive::addFacts(PhotoGroup group, QJsonObject facts) {

@@ -36,7 +36,7 @@ struct SavedPhoto {
     bool isNew = true; // it replaced none
 };
 
-// Who brings saved photos to the cloud.
+// Who brings saved photos to the cloud, as far as the operator wants them there.
 class UploadSink {
 public:
     virtual ~UploadSink() = default;
@@ -50,10 +50,8 @@ class PhotoArchive : public QObject {
     Q_OBJECT
 
 public:
-    PhotoArchive(AppConfig &config, EventFolders &folders, PhotoNumbering &numbering)
-        : config_(config), folders_(folders), numbering_(numbering) {}
+    PhotoArchive(EventFolders &folders, PhotoNumbering &numbering) : folders_(folders), numbering_(numbering) {}
 
-    // The kinds that the operator has chosen go there, while the cloud is on.
     void setUploadSink(UploadSink *sink) { uploads_ = sink; }
 
     void setStoreBooths(std::function<StoreBooths()> booths) { storeBooths_ = std::move(booths); }
@@ -98,7 +96,6 @@ private:
     QCoro::Task<PhotoNumbering::Numbers> numbersFor(PhotoGroup group, NewPhoto photo);
     void announce(const SavedPhoto &photo);
 
-    AppConfig &config_;
     EventFolders &folders_;
     PhotoNumbering &numbering_;
     UploadSink *uploads_ = nullptr;

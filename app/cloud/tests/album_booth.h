@@ -41,7 +41,7 @@ struct AlbumBooth {
     EventService events{preferences, folder};
     EventFolders folders{config, preferences, events, folder};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
-    PhotoArchive archive{config, folders, numbering};
+    PhotoArchive archive{folders, numbering};
     HttpClient http;
     CloudAlbum album{{config, events, folders, archive}, folder + "/thumbnails", folder + "/tools"};
 };

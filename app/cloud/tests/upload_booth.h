@@ -41,7 +41,7 @@ struct UploadBooth : StoreBooth {
 
     EventFolders folders{config, preferences, events, folder};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
-    PhotoArchive archive{config, folders, numbering};
+    PhotoArchive archive{folders, numbering};
     ObjectStorage storage{api, http};
     CloudUpload uploads{storage, api, config, events, owners, folder};
     UploadWatch watch{uploads, storage, api};

@@ -23,7 +23,7 @@ struct Booth {
     EventFolders folders{config, preferences, events, folder, diskPatience};
     EventOfToday today{events, folders};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }, diskPatience};
-    PhotoArchive archive{config, folders, numbering};
+    PhotoArchive archive{folders, numbering};
     ShotCounter shots{events, folders, archive};
     CompositeStore composites{events, folders, numbering, folder};
 

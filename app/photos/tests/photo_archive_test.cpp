@@ -447,7 +447,7 @@ TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
     EXPECT_EQ(readFile(booth->save(next, "five", 2).path), "five");
 }
 
-TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
+TEST_F(PhotoArchiveTest, TellsTheCloudWhatComesAndGoes) {
     struct : UploadSink {
         QStringList paths;
         void add(const SavedPhoto &photo) override { paths << QFileInfo(photo.path).path().section('/', -1); }
@@ -455,13 +455,10 @@ TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
         QStringList removed;
     } cloud;
     booth->archive.setUploadSink(&cloud);
-    async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
-    booth->save(guest, "a", 1, PhotoKind::Composed);
-    async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
     const QString print = booth->save(guest, "b", 1, PhotoKind::Composed).path;
     booth->save(guest, "c");
-    EXPECT_EQ(cloud.paths, QStringList{"合成图"});
+    EXPECT_EQ(cloud.paths, QStringList({"合成图", "原图"}));
     async::wait(booth->archive.clear(guest, PhotoKind::Composed));
     EXPECT_EQ(cloud.removed, QStringList{print});
 }

@@ -96,7 +96,7 @@ struct PlayedSession {
     EventService events{preferences, folder.path()};
     EventFolders folders{config, preferences, events, folder.path()};
     PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
-    PhotoArchive archive{config, folders, numbering};
+    PhotoArchive archive{folders, numbering};
     ShotCounter shots{events, folders, archive};
     EventOfToday today{events, folders};
     CaptureTaskStore tasks{folder.path()};

@@ -18,7 +18,7 @@ EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
       folders(core.config, core.preferences, events, core.paths.dataFolder()), today(events, folders),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
-      archive(core.config, folders, numbering), shots(events, folders, archive),
+      archive(folders, numbering), shots(events, folders, archive),
       negatives(core.preferences, events, folders, archive, core.paths.dataFolder()),
       bin(events, folders, core.paths.dataFolder()), carousel(core.preferences, core.paths.dataFolder()),
       composites(events, folders, numbering, core.paths.dataFolder()), sidecars(core.preferences),
