@@ -148,6 +148,11 @@ bool ImportPreviewModel::isMoved() const {
                        [](const ImportSheet &sheet) { return !sheet.framings.isEmpty(); });
 }
 
+bool ImportPreviewModel::isStyled() const {
+    const auto hasFrames = [](const ImportSheet &sheet) { return !sheet.frames.isEmpty(); };
+    return (effect_ && !effect_->print().changed.isEmpty()) || std::ranges::any_of(order_.sheets, hasFrames);
+}
+
 void ImportPreviewModel::place(int sheet, int photo, double scale, double x, double y) {
     const PhotoFraming framing = within({scale, x, y});
     if (framing == PhotoFraming())

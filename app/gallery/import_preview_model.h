@@ -65,6 +65,7 @@ public:
     bool hasBeauty() const { return style_.isRetouched; }
     void setBeauty(bool beauty);
     bool isMoved() const;
+    bool isStyled() const; // by the AI, and not imported yet
     const QString &problem() const { return problem_; }
 
     // A photo's place in its slot: `scale` 1 fills it, and the offsets are parts of the slot.

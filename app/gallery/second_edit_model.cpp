@@ -38,10 +38,13 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
     if (!self || !isHere()) co_return;
     const Event *const event = services.events.find(print.eventId);
     const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}};
+    const auto hasPhotos = [&](int places) { return places <= originals.size(); }; // else some would stay empty
     templates_ = offerTemplates(services.templates, event, true).templates;
+    templates_.removeIf([&](const OfferedTemplate &offered) { return !hasPhotos(offered.photos); });
     asking_ = wish;
     emit changed();
-    if (services.templates.findTemplate(print.templateId))
+    const Template *const own = services.templates.findTemplate(print.templateId); // it may have grown since
+    if (own && hasPhotos(photoSlotCount(own->elements)))
         chooseTemplate(print.templateId);
     else if (templates_.isEmpty())
         answer.problem(services.desk.text("edit_no_template"));

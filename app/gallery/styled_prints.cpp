@@ -142,7 +142,8 @@ QCoro::Task<CompositeVariants::Print> StyledPrints::merge(GalleryItem print, Sty
                                     .taskIds = {},
                                     .recordId = {},
                                     .frames = styled.design->elements,
-                                    .capturedAt = print.time};
+                                    .capturedAt = print.time,
+                                    .changed = styled.changed};
     const auto find = [print, design = *styled.design, roots = services_.folders.roots()] {
         const GroupReference group = groupBehind(print, roots);
         return std::pair(group, framesOf(styledOf(print, print.path(), roots), group, design, roots));

@@ -175,7 +175,7 @@ QCoro::Task<> JobSteps::retouchHere(JobRef job) {
     int faces = 0;
     for (const QString &photo : job->job.photos) {
         co_await letGuestsPass();
-        auto opening = async::inBackground([photo] { return readableEverywhere(readPhoto(photo)); });
+        auto opening = async::inBackground([photo] { return asJpeg(readPhoto(photo)); }); // in the screen's colours
         const QByteArray original = co_await opening;
         QElapsedTimer time;
         time.start();

@@ -17,7 +17,28 @@ void CompositeVariants::checkEvent(const Print &print) const {
     if (composites_.isDeleted(print.group.event.eventId)) throw Problem("该活动已删除，停止保存");
 }
 
+QCoro::Task<CompositeVariants::Print> CompositeVariants::withNewerStyles(Print print) {
+    const auto read = [newer = restyled_.value(print.group.batch).frames] {
+        AiFrames frames = newer;
+        for (AiFrame &frame : frames)
+            frame.picture = readFile(frame.path);
+        return frames;
+    };
+    auto reading = async::inWorker(read);
+    const AiFrames frames = co_await reading;
+    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
+        if (!frame->picture.isEmpty()) print.look.framePictures[frame.key()] = {frame->picture, frame->style};
+    auto composing = print.compose(print.look);
+    print.jpeg = co_await composing;
+    co_return std::move(print);
+}
+
 QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
+    if (restyled_.contains(print.group.batch)) {
+        if (!isStyled(print)) co_return QString(restyled_[print.group.batch].print); // the plain one is there
+        auto merging = withNewerStyles(print);
+        print = co_await merging;
+    }
     AiFrames frames;
     if (isStyled(print)) try {
             auto storing = storeFrames(print);
@@ -88,6 +109,11 @@ QCoro::Task<QString> CompositeVariants::replaceNow(Make make) {
         auto clearing = clearFrames(print.group, frames);
         co_await clearing;
     }
+    Restyled &newer = restyled_[print.group.batch];
+    const AiFrames before = std::exchange(newer, {path, {}}).frames;
+    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
+        if (print.changed.contains(frame.key()) || before.contains(frame.key()))
+            newer.frames[frame.key()] = {{}, frame->style, frame->path};
     co_return path;
 }
 

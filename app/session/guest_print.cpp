@@ -193,9 +193,19 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
         QString plainPath;
         if (plain.isValid()) plainPath = co_await plain;
         if (self->state_ == State::GivenUp) co_return QString();
-        const QFuture<PhotoGroup> group = self->group_.future();
-        const CompositeVariants::Print print{made.print,      group.result(), self->design_.id,       self->taskIds(),
-                                             self->recordId_, made.look,      self->design_.elements, plainPath};
+        const PhotoGroup group = self->group_.future().result();
+        const auto compose = [self, group](const PhotoLook &look) {
+            return self->composition_.take(self->design_, self->shots_, look, group);
+        };
+        const CompositeVariants::Print print{.jpeg = made.print,
+                                             .group = group,
+                                             .templateId = self->design_.id,
+                                             .taskIds = self->taskIds(),
+                                             .recordId = self->recordId_,
+                                             .look = made.look,
+                                             .frames = self->design_.elements,
+                                             .plainPath = plainPath,
+                                             .compose = compose};
         auto storing = self->variants_.store(print);
         path = co_await storing;
     } catch (const std::exception &error) {
@@ -203,7 +213,7 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
     }
     if (path.isEmpty())
         self->notices_.problem(self->locale_.text("picture_unsaved"));
-    else if (isLate && !self->composing_)
+    else if (isLate && !self->composing_ && self->session_.stage() == SessionFlow::Stage::Closed) // nobody poses
         self->notices_.tellGuests("notice_picture_ready", NoticeService::Success);
     co_return path;
 }

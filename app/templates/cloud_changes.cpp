@@ -12,11 +12,22 @@ QString nameByContent(const TemplateAsset &asset) {
     return QString("%1-%2-%3").arg(asset.id, QString(asset.picture.digest().first(16)), asset.extension);
 }
 
+// Whether nobody on this booth has changed it since. Compared as this release reads it: a newer one writes more of each
+// design.
+bool isAsInCloud(const TemplateLibrary &library, const Template &design) {
+    try {
+        const Template known = templateFromJson(library.cloudDesigns.value(design.id).toObject());
+        return digestOf(known) == digestOf(design);
+    } catch (const std::exception &) { // damaged, or of an earlier release: the booth may have edited it
+        return false;
+    }
+}
+
 } // namespace
 
 void rememberInCloud(TemplateLibrary &library, const Template &design, int version) {
     library.cloudVersions[design.id] = version;
-    library.cloudDesigns[design.id] = digestOf(design);
+    library.cloudDesigns[design.id] = templateToJson(design);
 }
 
 QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudTemplate &entry,
@@ -29,7 +40,7 @@ QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const Clo
     design.printerProfileIds = knownPrinterProfileIds(mine ? *mine : design, knownPrinters);
     QString keptAs;
     // Of those that an earlier release installed nobody knows whether they were edited: each stays once, too.
-    if (mine && library.cloudDesigns.value(mine->id) != digestOf(*mine) && !isAsBuiltIn(*mine)) {
+    if (mine && !isAsInCloud(library, *mine) && !isAsBuiltIn(*mine)) {
         Template own = *mine;
         own.id = newTemplateId() + "-" + mine->id.right(3);
         own.name += " 副本";

@@ -13,8 +13,8 @@ QJsonObject templateToJson(const Template &design);
 // own assets. Any path into this machine is taken out. Throws if something stands or is sized beyond reason.
 Template foreignTemplateFromJson(const QJsonObject &json);
 
-// Of what is printed: a template's series, star and printers are no part of its design. It is kept in files: where
-// templateToJson() writes something new, each template from the cloud counts as edited once.
+// Of what is printed: a template's series, star and printers are no part of its design. Not to be kept in a file: later
+// releases write more of each design.
 QString digestOf(Template design);
 
 TemplateElement elementFromJson(const QJsonObject &json);

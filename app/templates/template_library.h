@@ -13,7 +13,7 @@ struct TemplateLibrary {
     QStringList series;
     QMap<QString, QStringList> groups; // by series
     QMap<QString, int> cloudVersions;  // of the templates that came from the maker's server, by id
-    QJsonObject cloudDesigns;          // the digests of their designs as they are there, by id
+    QJsonObject cloudDesigns;          // these as they are there, by id
 
     // Entries that this version can't read. They are written back as they were.
     QStringList unreadableTemplates, unreadableAssets;
@@ -40,7 +40,7 @@ struct StoredLibrary {
     std::optional<QStringList> templates, assets, series;
     QJsonObject groups;        // lists of names, by series
     QJsonObject cloudVersions; // numbers, by template
-    QJsonObject cloudDesigns;  // texts, by template
+    QJsonObject cloudDesigns;  // by template
 };
 
 // Never fails: what is damaged costs only itself and gives a line for the log. Without any stored list the built-in

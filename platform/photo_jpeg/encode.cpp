@@ -110,8 +110,10 @@ Bytes encode(const PixelView &picture, const EncodeOptions &options) {
 }
 
 Bytes turned(ByteView jpeg, Turn turn, int quality) {
-    return encode(decode(jpeg, {.turn = turn, .to_srgb = false}),
-                  {.quality = quality, .metadata = read_metadata(jpeg)});
+    Bytes result =
+        encode(decode(jpeg, {.turn = turn, .to_srgb = false}), {.quality = quality, .metadata = read_metadata(jpeg)});
+    mark_upright(result);
+    return result;
 }
 
 std::optional<Bytes> turned_lossless(ByteView jpeg, Turn turn) {

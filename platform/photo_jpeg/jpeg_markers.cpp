@@ -96,6 +96,13 @@ std::optional<OrientationTag> find_orientation(ByteView exif) {
     return OrientationTag{*entry + 8, reader.is_little(), value >= 1 && value <= 8 ? value : 1};
 }
 
+std::optional<size_t> find_thumbnail_link(ByteView exif) {
+    const ExifReader reader(exif);
+    const std::optional<size_t> directory = reader.first_directory();
+    const size_t link = directory ? *directory + 2 + 12 * reader.number(*directory, 2) : exif.size();
+    return link + 4 <= exif.size() ? std::optional(link) : std::nullopt;
+}
+
 bool means_adobe_rgb(ByteView exif) {
     const ExifReader reader(exif);
     std::optional<size_t> directory = reader.first_directory();

@@ -25,6 +25,9 @@ struct OrientationTag {
 };
 std::optional<OrientationTag> find_orientation(ByteView exif);
 
+// Where the four bytes lie that lead to the directory of the camera's small picture, counted like the tag's position.
+std::optional<size_t> find_thumbnail_link(ByteView exif);
+
 // Cameras that are set to Adobe's colours write no profile, only this remark.
 bool means_adobe_rgb(ByteView exif);
 

@@ -54,11 +54,12 @@ Metadata read_metadata(ByteView jpeg) {
 void mark_upright(std::span<uint8_t> jpeg) {
     for (const Segment &segment : header_segments(jpeg)) {
         if (!is_exif(segment)) continue;
-        const auto tag = find_orientation(segment.body);
+        const std::span<uint8_t> exif = jpeg.subspan(segment.start + 4, segment.body.size());
+        if (const auto link = find_thumbnail_link(exif)) std::ranges::fill(exif.subspan(*link, 4), uint8_t(0));
+        const auto tag = find_orientation(exif);
         if (!tag) continue;
-        const size_t at = segment.start + 4 + tag->position;
-        jpeg[at] = tag->little_endian;
-        jpeg[at + 1] = !tag->little_endian;
+        exif[tag->position] = tag->little_endian;
+        exif[tag->position + 1] = !tag->little_endian;
     }
 }
 

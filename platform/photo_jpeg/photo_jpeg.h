@@ -114,13 +114,13 @@ struct EncodeOptions {
 };
 Bytes encode(const PixelView &picture, const EncodeOptions &options = {});
 
-// Turns or mirrors a photo by decoding and encoding it again, whatever its size. Keeps the metadata.
+// Turns or mirrors a photo of any size by encoding it again. Keeps the metadata, but for the small picture in it.
 Bytes turned(ByteView jpeg, Turn turn, int quality);
 
 // The same without any loss. Nothing when the size isn't a whole number of blocks, or the photo is damaged.
 std::optional<Bytes> turned_lossless(ByteView jpeg, Turn turn);
 
-// Writes 1 over the orientation tag, in place. For photos whose pixels were turned by other means.
+// Writes 1 over the orientation tag and drops the small picture, in place. For photos whose pixels others have turned.
 void mark_upright(std::span<uint8_t> jpeg);
 
 // Averages exactly the area that each new pixel covers, alpha included: translucent pictures must be premultiplied.

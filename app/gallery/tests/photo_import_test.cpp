@@ -15,6 +15,7 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
+#include <QSignalSpy>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -374,6 +375,17 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     }
     EXPECT_TRUE(QImage(print->path()).save("second_edit_print.png"));
     EXPECT_TRUE(booth.gallery.find(path)) << "the first one stays";
+
+    // The template has a third place by now: the operator chooses one that two photos fill.
+    Template grown = design;
+    grown.elements << *std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
+    grown.elements.last().slotIndex = 2;
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(grown); }));
+    QSignalSpy asked(&edit, &SecondEditModel::templateWanted);
+    edit.start(print);
+    ASSERT_TRUE(waitFor([&] { return asked.size() == 1; }));
+    for (const OfferedTemplate &offered : edit.property("templates").value<QList<OfferedTemplate>>())
+        EXPECT_LE(offered.photos, 2) << offered.name.toStdString();
 }
 
 TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {

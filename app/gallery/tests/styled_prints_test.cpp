@@ -207,6 +207,37 @@ TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeStay) {
     EXPECT_EQ(asked(), 2);
 }
 
+// Both were paid for, and the operator chose later than the guest.
+TEST_F(StyledPrintsTest, AStyleThatComesLateLeavesThoseThatWereChosenSince) {
+    const QList<TemplateElement> frames = photoFrames(design, 2);
+    const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
+    const StyledPrint chosen = async::wait(booth->styled.restyle(opened, frames[0].id, "retro_comic"));
+    async::wait(booth->styled.keep(*print, chosen));
+
+    PhotoLook made;
+    CompositeVariants::Print late{.jpeg = opened.jpeg,
+                                  .group = {{wedding.id, wedding.name}, print->groupFolder, print->batch},
+                                  .templateId = design.id,
+                                  .taskIds = {},
+                                  .recordId = {},
+                                  .frames = design.elements,
+                                  .plainPath = print->path()};
+    late.compose = [&](const PhotoLook &look) -> QCoro::Task<QByteArray> {
+        made = look;
+        co_return QByteArray(opened.jpeg);
+    };
+    for (const TemplateElement &frame : frames)
+        late.look.framePictures[frame.id] = {plainPhoto(Qt::green), "anime"};
+    async::wait(booth->variants.store(late));
+    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"anime", "retro_comic"}));
+    EXPECT_EQ(made.framePictures[frames[0].id].jpeg, chosen.frames[frames[0].id].picture);
+
+    late.look = {}; // the guest's next style could not be made
+    async::wait(booth->variants.store(late));
+    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"anime", "retro_comic"}));
+    EXPECT_TRUE(QFile::exists(print->path()));
+}
+
 // Whoever doesn't wait goes back to the camera once, and the print is kept once, whatever is left of the page.
 TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));

@@ -34,8 +34,9 @@ QImage onWhite(const QImage &image) {
     return opaque;
 }
 
-// Greys and inks have profiles, too, but the engine takes colours only.
-bool isOfColours(const QByteArray &profile) { return profile.isEmpty() || profile.mid(16, 4) == "RGB "; }
+// Greys and inks have profiles, too, but the engine takes colours only. Without any, the camera's own notes may tell
+// other colours than a screen's, and decodePhoto() knows them.
+bool isOfColours(const QByteArray &profile) { return profile.mid(16, 4) == "RGB "; }
 
 } // namespace
 

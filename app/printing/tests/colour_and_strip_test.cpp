@@ -138,18 +138,26 @@ TEST(StripSheet, TakesPaperCutterAndResolutionOfTheDriver) {
     EXPECT_EQ(refusal("", ""), "纸张不足以容纳双联 2×6");
 }
 
-// Photographers' programs give black-and-white photos a profile of greys.
-TEST(PrinterColours, AreGivenToPhotosOfGreysToo) {
+// Photographers' programs give black-and-white photos a profile of greys, and cameras that are set to Adobe RGB only
+// note it.
+TEST(PrinterColours, AreGivenToPhotosWithoutColoursOfTheirOwn) {
     const QString files = QCoreApplication::applicationDirPath() + "/../../testing/printers/";
+    const QByteArray paper = readFile(files + "photo_paper.icc");
     QByteArray greys = QColorSpace(QColorSpace::SRgb).iccProfile();
     greys.replace(16, 4, "GRAY");
-    const QByteArray segment = QByteArray("ICC_PROFILE\0\1\1", 14) + greys;
-    const qsizetype size = segment.size() + 2;
-    QByteArray file = encoded(photo({64, 48}), "JPEG");
-    file.insert(2, QByteArray("\xFF\xE2") + char(size >> 8) + char(size) + segment);
-    const QByteArray printed = convertForPrinter(file, readFile(files + "photo_paper.icc"), 0);
-    EXPECT_EQ(QImage::fromData(printed), QImage::fromData(convertForPrinter(encoded(decodePhoto(file), "PNG"),
-                                                                            readFile(files + "photo_paper.icc"), 0)));
+    const auto directory = [](const char *entry) {
+        return QByteArray("\0\1", 2) + QByteArray(entry, 12) + QByteArray(4, 0);
+    };
+    const QByteArray adobe = QByteArray("Exif\0\0MM\0*\0\0\0\x08", 14) + directory("\x87\x69\0\4\0\0\0\1\0\0\0\x1A") +
+                             directory("\xA0\x05\0\4\0\0\0\1\0\0\0\x2C") + directory("\0\1\0\2\0\0\0\4R03");
+    for (const QByteArray &segment : {"\xE2" + QByteArray("ICC_PROFILE\0\1\1", 14) + greys, "\xE1" + adobe}) {
+        const qsizetype size = segment.size() + 1;
+        QByteArray file = encoded(photo({64, 48}), "JPEG");
+        file.insert(2, "\xFF" + segment.first(1) + char(size >> 8) + char(size) + segment.sliced(1));
+        const QByteArray seen = encoded(decodePhoto(file), "PNG");
+        EXPECT_EQ(QImage::fromData(convertForPrinter(file, paper, 0)),
+                  QImage::fromData(convertForPrinter(seen, paper, 0)));
+    }
 }
 
 // A strip sheet in the printer's colours, from the order to the printer, and once more as a reprint.

@@ -3,6 +3,7 @@
 #include "gallery/photo_group_model.h"
 #include "gallery/session_history_model.h"
 #include "guest_screens/start/template_selection_model.h"
+#include "ui/guest_patience.h"
 
 static void logProblem(const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); }
 
@@ -35,16 +36,35 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
         {rebeauty, events.events, templates.templates, core.navigator, prints.desk(),
          [&beauty](const QVariantMap &settings) { return beauty.settings.lookOf(settings); }},
         styles};
-    const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
-    core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
-    core.routes.setPage("/kiosk-gallery", {"Gallery/KioskGalleryPage", "gallery_title", RouteTable::Guests}, makeModel);
+    core.routes.setPage("/gallery", "Gallery/GalleryPage",
+                        [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); });
+    // The next guests find no photos of those who have gone. Whoever waits for a print is still there, and what the AI
+    // has painted was paid for.
+    const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
+    const auto goHome = [&core, isWriting](const StyleEditModel &editor) {
+        if (isWriting()) return;
+        if (editor.effect()) editor.effect()->apply();
+        core.navigator.enterKioskHome();
+    };
+    core.routes.setPage("/kiosk-gallery", {"Gallery/KioskGalleryPage", "gallery_title", RouteTable::Guests},
+                        [&core, services, goHome](PageHandle &page) {
+                            auto model = std::make_unique<GalleryPageModel>(services);
+                            const auto leave = [goHome, model = model.get()] {
+                                if (!model->import()->isNeeded()) goHome(*model->styles());
+                            };
+                            new GuestPatience(page, core.patience, *model, leave);
+                            return model;
+                        });
     core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
         return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the active event
     });
     core.routes.setPage("/photo-group", {"Gallery/PhotoGroupPage", "group_detail_title", RouteTable::FullWindow},
-                        [this, &events, styles](PageHandle &page) {
-                            return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints,
-                                                                     styles, page);
+                        [&, this, styles, goHome](PageHandle &page) {
+                            auto model = std::make_unique<PhotoGroupModel>(service, events.events, events.folders,
+                                                                           prints, styles, page);
+                            const auto leave = [goHome, model = model.get()] { goHome(*model->styles()); };
+                            if (core.mode.isKiosk()) new GuestPatience(page, core.patience, *model, leave);
+                            return model;
                         });
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
@@ -53,7 +73,6 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
         return printersForReprint(printing.profiles, printing.service, templates.templates, record, copies, picture);
     });
     service.countPrintsOf(printing.service);
-    const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
     core.installGuard.add([isWriting] { return QString(isWriting() ? "update_busy_photos" : ""); });
     events.bin.addWriter([isWriting](const QString &) { return isWriting(); });
     core.startup.add(StartupStep::PrintPath,

@@ -65,8 +65,8 @@ TEST(GuestsWalk, LeadsBackToTheStartPageFromWhereverTheyLeave) {
         if (guest % 3 == 2) { // the operator begins the session at the console
             core.mode.set(AppMode::admin);
             core.navigator.openRoute("/template-select");
-        } else {
-            ASSERT_TRUE(page::click(window, "startButton"));
+        } else { // the others look at the prints of those before
+            ASSERT_TRUE(page::click(window, guest % 3 == 0 ? "startButton" : "kioskGallery"));
         }
         QStringList pressed;
         for (int press = int(dice.bounded(12)); press >= 0; --press) {

@@ -169,6 +169,9 @@ TEST(CloudChanges, WhatABoothMadeOfATemplateStays) {
 
     // Now it is the cloud's, until the couple's names come in.
     EXPECT_EQ(install("tpl-002"), "");
+    QJsonObject kept = library.cloudDesigns["tpl-002"].toObject();
+    kept.remove("duplexStrip"); // an earlier release wrote less of it
+    library.cloudDesigns["tpl-002"] = kept;
     Template &wedding = library.templates[1];
     wedding = templateFromJson(templateToJson(wedding));
     wedding.series = "春天";

@@ -37,8 +37,8 @@ int largest_difference(const Picture &a, const Picture &b) {
     return largest;
 }
 
-// The least EXIF that carries an orientation, in both byte orders.
-Bytes exif_with(int orientation, bool little) {
+// The least EXIF that carries an orientation, in both byte orders. `thumbnail`: where it says that one lies.
+Bytes exif_with(int orientation, bool little, int thumbnail = 0) {
     Bytes exif{'E', 'x', 'i', 'f', 0, 0};
     const auto number = [&](int value, int bytes) {
         for (int i = 0; i < bytes; ++i)
@@ -46,7 +46,7 @@ Bytes exif_with(int orientation, bool little) {
     };
     exif.insert(exif.end(), 2, little ? 'I' : 'M');
     for (const auto &[value, bytes] :
-         {std::pair{42, 2}, {8, 4}, {1, 2}, {0x0112, 2}, {3, 2}, {1, 4}, {orientation, 2}, {0, 2}, {0, 4}}) {
+         {std::pair{42, 2}, {8, 4}, {1, 2}, {0x0112, 2}, {3, 2}, {1, 4}, {orientation, 2}, {0, 2}, {thumbnail, 4}}) {
         number(value, bytes);
     }
     return exif;
@@ -92,7 +92,7 @@ TEST(PhotoJpeg, ReadsPhotosForPrintShops) {
 TEST(PhotoJpeg, TurnsByTheTagAndKeepsTheMetadata) {
     const Picture picture = test_picture(320, 160);
     for (int tag = 1; tag <= 8; ++tag) {
-        const Metadata metadata{exif_with(tag, tag % 2), Bytes(100'000, uint8_t(tag))};
+        const Metadata metadata{exif_with(tag, tag % 2, 8), Bytes(100'000, uint8_t(tag))};
         const Bytes jpeg = encode(picture, {.metadata = metadata});
         const Turn turn = read_info(jpeg).turn;
         ASSERT_EQ(turn, Turn(tag));
