@@ -81,11 +81,23 @@ struct Return {
     QStringList waiting; // copies that were handed over on a disk: it has gone, with whoever got them
 };
 
-Return moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
+// A photo folder that has gone, and whose disk hasn't, came here from another computer or user, or to another disk.
+void followMovedRoots(QList<RecycledFile> &files, const QList<PhotoRoot> &roots) {
+    for (const PhotoRoot &root : roots) {
+        if (QFileInfo::exists(root.path) || isAway(root)) continue;
+        for (RecycledFile &file : files)
+            if (file.original.startsWith(root.path + "/"))
+                file.original.replace(0, root.path.size(), roots.first().path);
+    }
+}
+
+Return moveBack(RecycleRecord record, const QList<PhotoRoot> &roots) {
+    if (!record.problem.isEmpty()) throw Problem(record.problem);
+    followMovedRoots(record.files, roots);
     QStringList missing, conflicts;
     QList<FileMove> moves;
     QList<RecycledFile> records;
-    for (const RecycledFile &file : record.files) {
+    for (const RecycledFile &file : std::as_const(record.files)) {
         const bool isStored = QFile::exists(file.stored), isBack = QFile::exists(file.original);
         if (!isStored && !isBack) missing << file.original;
         if (isStored && !isBack) moves << FileMove{file.stored, file.original};

@@ -81,7 +81,10 @@ QString newFolder(const EventManifest &event, const QString &root) {
 } // namespace
 
 QString mountPointOf(const QString &root) {
-    return QStorageInfo(QDir(root).exists() ? root : QFileInfo(root).path()).rootPath();
+    QString there = root;
+    while (!QFileInfo::exists(there) && there != QFileInfo(there).path())
+        there = QFileInfo(there).path();
+    return QStorageInfo(there).rootPath();
 }
 
 bool isAway(const PhotoRoot &root) {

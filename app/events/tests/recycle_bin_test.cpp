@@ -134,6 +134,49 @@ TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     EXPECT_TRUE(booth->records().isEmpty());
 }
 
+// To another computer, where the user has another name.
+TEST_F(RecycleBinTest, ComesAlongWithTheBoothsData) {
+    const QString old = folder.filePath("old"), now = folder.filePath("now");
+    QDir().mkpath(old + "/data");
+    booth = std::make_unique<BoothWithBin>(old + "/data");
+    booth->setRoot(old + "/photos");
+    const Event event = booth->add("婚礼"), later = booth->add("生日"); // which has no folder yet
+    {
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, old + "/data");
+        const PhotoGroup guest = booth->start(event);
+        booth->save(guest, "a face");
+        async::wait(booth->composites.save({.content = "print",
+                                            .eventId = event.id,
+                                            .folder = guest.folder,
+                                            .batch = guest.batch,
+                                            .extension = ".png"}));
+        ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    }
+    const auto files = [](const QString &place) {
+        QMap<QString, QByteArray> found;
+        for (const char *part : {"/photos", "/data/snapkiosk_events"}) {
+            const auto content = contentOf(place + part);
+            for (auto file = content.begin(); file != content.end(); ++file)
+                found[file.key().sliced(place.size())] = *file;
+        }
+        return found;
+    };
+    const auto before = files(old);
+    EXPECT_TRUE(booth->remove(event.id).kept.isEmpty());
+    booth.reset();
+    ASSERT_TRUE(QDir().rename(old, now));
+
+    booth = std::make_unique<BoothWithBin>(now + "/data");
+    booth->setRoot(now + "/photos");
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_EQ(files(now), before);
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)).size(), 1);
+    for (const Event &one : booth->events.events())
+        EXPECT_TRUE(one.negativeFolder.startsWith(now) && one.compositeFolder.startsWith(now))
+            << one.name.toStdString();
+    EXPECT_TRUE(booth->events.find(later.id));
+}
+
 TEST_F(RecycleBinTest, LeavesWhatOthersOwnAndWhatCantMove) {
     const QString root = folder.filePath("photos");
     booth->setRoot(root);
