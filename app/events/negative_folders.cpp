@@ -33,17 +33,14 @@ QByteArray readWhole(const QString &photo) {
     return content;
 }
 
-// The booth's own folders get links only, since copies would fill the system's disk. Others are not made together with
-// those above them: their disk may be pulled.
-void keep(const QString &photo, const QString &folder, const QString &name, bool isOwn) {
-    if (!QFile::exists(photo) && QFileInfo(photo).dir().exists()) return; // deleted meanwhile
-    checkOutsideInbox(folder);
-    const bool isThere = QDir(folder).exists() || (isOwn ? QDir().mkpath(folder) : QDir().mkdir(folder));
-    if (!isThere) throw Problem(("无法访问 " + folder));
-    const QString target = folder + "/" + name, fresh = target + ".new";
+// The booth's own folders get links only, since copies would fill the system's disk.
+void keep(const QString &photo, const PhotoRoot &folder, const QString &name) {
+    checkOutsideInbox(folder.path);
+    makeRoot(folder);
+    const QString target = folder.path + "/" + name, fresh = target + ".new";
     const QByteArray from = QFile::encodeName(photo), to = QFile::encodeName(fresh);
     QFile::remove(fresh);
-    const bool isLinked = ::link(from, to) == 0 || (isOwn && QFile::exists(photo) && ::symlink(from, to) == 0);
+    const bool isLinked = ::link(from, to) == 0 || (folder.isOwn && QFile::exists(photo) && ::symlink(from, to) == 0);
     if (!isLinked) return replaceFile(target, readWhole(photo));
     ::chmod(from, 0444); // a program that changes the negative in place would change the archive's photo
     moveSynced(fresh, target);
@@ -53,8 +50,8 @@ void keep(const QString &photo, const QString &folder, const QString &name, bool
 } // namespace
 
 NegativeFolders::NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders,
-                                 PhotoArchive &archive, QString dataFolder)
-    : preferences_(preferences), events_(events), folders_(folders), dataFolder_(std::move(dataFolder)) {
+                                 PhotoArchive &archive)
+    : preferences_(preferences), events_(events), folders_(folders) {
     connect(&archive, &PhotoArchive::photoSaved, this, &NegativeFolders::copy);
     retry_.setSingleShot(true);
     retry_.setInterval(6 * folders.diskPatience());
@@ -111,9 +108,15 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
     connect(&patience, &QTimer::timeout, this, [tell] { tell("磁盘没有响应"); });
     patience.start(3 * folders_.diskPatience());
     try {
-        const bool isOwn = folder.startsWith(dataFolder_ + "/");
-        auto copying = async::inOwnThread([=] { keep(photo.path, folder, name, isOwn); });
-        co_await copying;
+        const auto keepNow = [file = photo.path, place = folders_.placeOf(folder), name] {
+            const bool isDeleted = !QFile::exists(file) && QFileInfo(file).dir().exists();
+            if (!isDeleted) keep(file, place, name);
+            return isDeleted ? place.disk : mountPointOf(place.path);
+        };
+        auto copying = async::inOwnThread(keepNow);
+        const QString disk = co_await copying;
+        auto noting = folders_.notePlace(folder, disk);
+        co_await noting;
         setMissing(name, {}); // nor an earlier shot in its place
     } catch (const std::exception &error) {
         tell(QString::fromUtf8(error.what()));

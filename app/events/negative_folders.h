@@ -8,8 +8,7 @@
 // also over restarts; the archive has all of them.
 class NegativeFolders : public QObject {
 public:
-    NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive,
-                    QString dataFolder);
+    NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive);
 
 private:
     QCoro::Task<> rememberMissing();
@@ -22,7 +21,6 @@ private:
     PreferencesStore &preferences_;
     EventService &events_;
     EventFolders &folders_;
-    QString dataFolder_;
     async::Chains copies_; // by folder: a rejected shot must not come after the one that replaced it
     int running_ = 0;
     bool isTold_ = false;

@@ -26,7 +26,7 @@ struct NegativeFoldersTest : testing::Test {
 
 TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     QStringList problems;
     QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
         if (!problem.isEmpty()) problems << problem;
@@ -80,7 +80,7 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
 // Whoever removes a guest's photo removes what lies of it elsewhere, and nothing of others.
 TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     const Event event = booth->add("婚礼");
     const QTemporaryDir stick("/dev/shm/stick"); // another disk
     for (const QString &place : {event.negativeFolder, stick.filePath("negatives")}) {
@@ -107,8 +107,7 @@ TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
 TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     start(std::chrono::milliseconds(50));
     const auto begin = [this] {
-        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive,
-                                                 folder.path());
+        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive);
     };
     auto negatives = begin();
     const QTemporaryDir media;
@@ -135,7 +134,7 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
 // Whatever lies in there is printed: a guest's photo would come again and again.
 TEST_F(NegativeFoldersTest, NothingOfTheGuestsGoesIntoThePhotographersInbox) {
     start(std::chrono::milliseconds(50));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     const QString inbox = folder.filePath("photos/" + inboxName), inside = inbox + "/negatives";
     EXPECT_THROW(makeNegativeFolder(inbox), Problem);
     EXPECT_THROW(makeNegativeFolder(inside), Problem);
