@@ -53,6 +53,7 @@ NegativeFolders::NegativeFolders(PreferencesStore &preferences, EventService &ev
                                  PhotoArchive &archive)
     : preferences_(preferences), events_(events), folders_(folders) {
     connect(&archive, &PhotoArchive::photoSaved, this, &NegativeFolders::copy);
+    connect(&events, &EventService::eventReturned, this, &NegativeFolders::settle);
     retry_.setSingleShot(true);
     retry_.setInterval(6 * folders.diskPatience());
     connect(&retry_, &QTimer::timeout, this, &NegativeFolders::copyMissing);
@@ -89,6 +90,7 @@ void NegativeFolders::setMissing(const QString &name, const std::optional<SavedP
 
 void NegativeFolders::copy(const SavedPhoto &photo) {
     if (photo.kind != PhotoKind::Original) return;
+    if (events_.isDeleted(photo.group.event.eventId)) return; // what it misses waits for its return
     const Event *const event = events_.find(photo.group.event.eventId);
     const QString folder = event ? expandHome(event->negativeFolder) : QString(), name = nameOf(photo);
     if (folder.isEmpty() || folder == QFileInfo(photo.path).path()) return setMissing(name, {});
@@ -126,9 +128,11 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
 }
 
 void NegativeFolders::settle() {
-    isTold_ = !missing_.isEmpty();
-    if (!isTold_)
-        folders_.setProblem(EventFolders::Negatives, {});
-    else if (!retry_.isActive())
-        retry_.start();
+    const auto isWanted = [this](const SavedPhoto &photo) { return !events_.isDeleted(photo.group.event.eventId); };
+    if (std::any_of(missing_.begin(), missing_.end(), isWanted)) {
+        if (!retry_.isActive()) retry_.start();
+        return;
+    }
+    isTold_ = false;
+    folders_.setProblem(EventFolders::Negatives, {});
 }

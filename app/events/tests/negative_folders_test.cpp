@@ -123,8 +123,14 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_TRUE(isTold());
 
     negatives.reset();
+    booth.reset();
     start(std::chrono::milliseconds(50)); // the booth was switched off meanwhile
     negatives = begin();
+    EXPECT_TRUE(waitFor(isTold));
+    const Event mistaken = *booth->events.find(event.id);
+    async::wait(booth->events.remove(event.id));
+    EXPECT_TRUE(waitFor([&] { return !isTold(); }));
+    async::wait(booth->events.restore(mistaken));
     EXPECT_TRUE(waitFor(isTold));
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
