@@ -5,6 +5,7 @@
 #include "events/event_marks.h"
 #include "events/event_paths.h"
 #include "events/recycle_record.h"
+#include "platform/app_paths/app_paths.h"
 
 using namespace std::chrono_literals;
 
@@ -173,6 +174,16 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
     };
     return change(set);
+}
+
+QCoro::Task<> EventService::moveNegatives(QString eventId, QString from, QString to) {
+    const auto move = [eventId, from, to](State &state) {
+        Event &event = get(state, eventId);
+        if (expandHome(event.negativeFolder) != from) return; // the operator has chosen another one meanwhile
+        event.compositeFolder = ::compositeFolderOf(event);
+        event.negativeFolder = to;
+    };
+    return change(move);
 }
 
 QCoro::Task<> EventService::remove(QString eventId) {

@@ -51,6 +51,9 @@ public:
 
     // Takes the event out of the list, also for other booths, once the recycle bin has its record. Its files stay.
     QCoro::Task<> remove(QString eventId);
+    // The booth itself keeps the event's negatives elsewhere now; its prints stay. No edit either: it concerns nobody
+    // else.
+    QCoro::Task<> moveNegatives(QString eventId, QString from, QString to);
     // Brings a deleted event back, newer than its deletion. It isn't the guests' again.
     QCoro::Task<> restore(Event event);
     // Adds one that only the store's cloud knew. Its photographer's photos wait until the operator has seen its

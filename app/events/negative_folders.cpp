@@ -27,6 +27,17 @@ QString nameOf(const SavedPhoto &photo) {
     return nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
 }
 
+const QString besidePhotos = QStringLiteral("/底片"); // in the event's folder of the archive
+
+// Links by name won't do where the photos have a disk of their own: who copies the folder for the couple copies these
+// as they are. And whole copies would fill the system's disk. So the folder lies in the booth's data only if the photos
+// are on that disk too; and it follows them when their folder has moved.
+QString usualFolder(const QString &photo, const PhotoRoot &present) {
+    const bool isFit = present.isOwn ? mountPointOf(present.path) == mountPointOf(photo)
+                                     : QFileInfo::exists(QFileInfo(present.path).path());
+    return isFit ? present.path : QFileInfo(QFileInfo(photo).path()).path() + besidePhotos;
+}
+
 QByteArray readWhole(const QString &photo) {
     const QByteArray content = readFile(photo);
     if (content.isEmpty() || content.size() != QFileInfo(photo).size()) throw Problem(("无法读取 " + photo));
@@ -45,6 +56,14 @@ void keep(const QString &photo, const PhotoRoot &folder, const QString &name) {
     ::chmod(from, 0444); // a program that changes the negative in place would change the archive's photo
     moveSynced(fresh, target);
     QFile::remove(fresh); // left if the target is a link to this photo already
+}
+
+void keepAll(const QList<FoundPhoto> &photos, const PhotoRoot &folder) {
+    for (const auto &[photo, kind] : photos) {
+        const auto batch = batchOfPhoto(photo);
+        const auto index = batch ? originalIndexInBatch(photo, *batch) : std::nullopt;
+        if (index) keep(photo, folder, nameWithoutNumber(*batch, kind, *index, {}, "." + QFileInfo(photo).suffix()));
+    }
 }
 
 } // namespace
@@ -99,6 +118,27 @@ void NegativeFolders::copy(const SavedPhoto &photo) {
     async::detach(this, copies_.run(folder, inTurn), [](const Problem &) {});
 }
 
+// What the operator didn't choose.
+bool NegativeFolders::isUsual(const PhotoRoot &folder) const {
+    const QStringList roots = folders_.roots();
+    return folder.isOwn ||
+           (folder.path.endsWith(besidePhotos) && std::any_of(roots.begin(), roots.end(), [&](const QString &root) {
+                return folder.path.startsWith(root + "/");
+            }));
+}
+
+// With what the event has shot before; only then its record changes.
+QCoro::Task<> NegativeFolders::moveFolder(QString eventId, QString from, QString to) {
+    const Event *const event = events_.find(eventId);
+    if (!event || expandHome(event->negativeFolder) != from) co_return; // done by an earlier photo
+    auto finding = folders_.photosOf(eventId, {PhotoKind::Original});
+    const QList<FoundPhoto> photos = co_await finding;
+    auto filling = async::inOwnThread([photos, place = folders_.placeOf(to)] { keepAll(photos, place); });
+    co_await filling;
+    auto moving = events_.moveNegatives(eventId, from, to);
+    co_await moving;
+}
+
 // Waits as long as the disk takes, or a late copy could replace a newer one.
 QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString name) {
     const auto tell = [this](const QString &problem) {
@@ -110,16 +150,26 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
     connect(&patience, &QTimer::timeout, this, [tell] { tell("磁盘没有响应"); });
     patience.start(3 * folders_.diskPatience());
     try {
-        const auto keepNow = [file = photo.path, place = folders_.placeOf(folder), name] {
+        const PhotoRoot place = folders_.placeOf(folder);
+        const bool mayMove = isUsual(place) && !folders_.placeOf(photo.path).isOwn;
+        const auto keepNow = [file = photo.path, place, name, mayMove] {
+            const QString usual = mayMove ? usualFolder(file, place) : place.path;
             const bool isDeleted = !QFile::exists(file) && QFileInfo(file).dir().exists();
-            if (!isDeleted) keep(file, place, name);
-            return isDeleted ? place.disk : mountPointOf(place.path);
+            if (!isDeleted && usual == place.path) keep(file, place, name);
+            return std::pair(usual, isDeleted ? place.disk : mountPointOf(place.path));
         };
         auto copying = async::inOwnThread(keepNow);
-        const QString disk = co_await copying;
-        auto noting = folders_.notePlace(folder, disk);
-        co_await noting;
-        setMissing(name, {}); // nor an earlier shot in its place
+        const auto [usual, disk] = co_await copying;
+        if (usual == folder) {
+            auto noting = folders_.notePlace(folder, disk);
+            co_await noting;
+            setMissing(name, {}); // nor an earlier shot in its place
+        } else {
+            patience.stop();
+            auto moving = moveFolder(photo.group.event.eventId, folder, usual);
+            co_await moving;
+            copy(photo);
+        }
     } catch (const std::exception &error) {
         tell(QString::fromUtf8(error.what()));
         setMissing(name, photo);

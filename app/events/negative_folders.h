@@ -4,8 +4,8 @@
 #include "photos/photo_archive.h"
 
 // Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over.
-// On the same disk this takes no room. Trouble becomes one of the folders' problems until no photo is missing any more,
-// also over restarts; the archive has all of them.
+// On the same disk this takes no room; the usual folder always lies on that of the photos. Trouble becomes one of the
+// folders' problems until no photo is missing any more, also over restarts; the archive has all of them.
 class NegativeFolders : public QObject {
 public:
     NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive);
@@ -14,6 +14,8 @@ private:
     QCoro::Task<> rememberMissing();
     void copyMissing();
     void copy(const SavedPhoto &photo);
+    bool isUsual(const PhotoRoot &folder) const;
+    QCoro::Task<> moveFolder(QString eventId, QString from, QString to);
     QCoro::Task<> copyNow(SavedPhoto photo, QString folder, QString name);
     void setMissing(const QString &name, const std::optional<SavedPhoto> &photo);
     void settle();

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QTemporaryDir>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -55,13 +56,6 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
     EXPECT_TRUE(problems.isEmpty());
 
-    booth->setRoot(stick.filePath("photos")); // then the usual folder gets no copies
-    booth->save(booth->start(sameName), "far away");
-    settle();
-    ASSERT_EQ(inFolder(sameName.negativeFolder).size(), 1);
-    EXPECT_TRUE(inFolder(sameName.negativeFolder)[0].isSymLink());
-    EXPECT_EQ(readFile(inFolder(sameName.negativeFolder)[0].filePath()), "far away");
-
     async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
     booth->save(guest, "three", 3);
     booth->save(guest, "four", 4);
@@ -75,6 +69,39 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
     settle();
     EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+}
+
+// Whoever hands it over copies photos, no links by name; and they take no room.
+TEST_F(NegativeFoldersTest, TheUsualFolderLiesOnThePhotosDisk) {
+    start(std::chrono::seconds(10));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const Event event = booth->add("婚礼");
+    const auto save = [&](const char *content) {
+        booth->save(booth->start(event), content);
+        EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+        return QDir(booth->events.find(event.id)->negativeFolder);
+    };
+    EXPECT_EQ(save("before there was a disk").path(), event.negativeFolder);
+
+    const QTemporaryDir disk("/dev/shm/disk");
+    for (const char *root : {"photos", "moved"}) {
+        QDir(disk.path()).rename("photos", root); // as people do when they put things in order
+        booth->setRoot(disk.filePath(root));
+        const QDir folder = save(root);
+        EXPECT_TRUE(folder.path().startsWith(disk.filePath(root))) << folder.path().toStdString();
+        QStringList contents;
+        for (const QFileInfo &photo : folder.entryInfoList(QDir::Files)) {
+            EXPECT_FALSE(photo.isSymLink());
+            contents << readFile(photo.filePath());
+            EXPECT_EQ(std::filesystem::hard_link_count(photo.filesystemFilePath()),
+                      contents.last().startsWith("before") ? 1 : 2);
+        }
+        EXPECT_TRUE(contents.contains("before there was a disk")) << root;
+        EXPECT_TRUE(contents.contains("photos")) << root;
+        EXPECT_TRUE(contents.contains(root)) << root;
+    }
+    EXPECT_EQ(booth->events.find(event.id)->compositeFolder, event.compositeFolder);
+    EXPECT_TRUE(booth->folders.problems().isEmpty());
 }
 
 // Whoever removes a guest's photo removes what lies of it elsewhere, and nothing of others.
@@ -135,6 +162,28 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
+}
+
+// The disk has a fixed place, which is still there when it is pulled.
+TEST_F(NegativeFoldersTest, NothingGoesIntoAnEmptyMountPoint) {
+    start(std::chrono::seconds(10));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const QTemporaryDir place;
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) {
+        event.negativeFolder = place.filePath("底片");
+        event.compositeFolder = place.filePath("composite");
+    }));
+    for (const char *folder : {"底片", "composite"})
+        async::wait(booth->folders.notePlace(place.filePath(folder), place.path())); // as it was when it was written to
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    const QString print = async::wait(booth->composites.save(
+        {.content = "print", .eventId = event.id, .folder = guest.folder, .batch = guest.batch, .extension = ".png"}));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_TRUE(print.startsWith(folder.path() + "/composites/")) << print.toStdString();
+    EXPECT_TRUE(QDir(place.path()).isEmpty());
+    EXPECT_EQ(booth->folders.problems().size(), 2);
 }
 
 // Whatever lies in there is printed: a guest's photo would come again and again.
