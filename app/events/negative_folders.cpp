@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/single_flight.h"
 #include "base/worker.h"
+#include "events/event_files.h"
 #include "photos/outside_inbox.h"
 #include "platform/app_paths/app_paths.h"
 
@@ -27,15 +28,13 @@ QString nameOf(const SavedPhoto &photo) {
     return nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
 }
 
-const QString besidePhotos = QStringLiteral("/底片"); // in the event's folder of the archive
-
 // Links by name won't do where the photos have a disk of their own: who copies the folder for the couple copies these
 // as they are. And whole copies would fill the system's disk. So the folder lies in the booth's data only if the photos
 // are on that disk too; and it follows them when their folder has moved.
 QString usualFolder(const QString &photo, const PhotoRoot &present) {
     const bool isFit = present.isOwn ? mountPointOf(present.path) == mountPointOf(photo)
                                      : QFileInfo::exists(QFileInfo(present.path).path());
-    return isFit ? present.path : QFileInfo(QFileInfo(photo).path()).path() + besidePhotos;
+    return isFit ? present.path : negativesBeside(photo);
 }
 
 QByteArray readWhole(const QString &photo) {
@@ -60,10 +59,19 @@ void keep(const QString &photo, const PhotoRoot &folder, const QString &name) {
 
 void keepAll(const QList<FoundPhoto> &photos, const PhotoRoot &folder) {
     for (const auto &[photo, kind] : photos) {
-        const auto batch = batchOfPhoto(photo);
-        const auto index = batch ? originalIndexInBatch(photo, *batch) : std::nullopt;
-        if (index) keep(photo, folder, nameWithoutNumber(*batch, kind, *index, {}, "." + QFileInfo(photo).suffix()));
+        const QString negative = negativeOf(photo, folder.path);
+        const bool isWanted = !negative.isEmpty() && QFileInfo(photo).size() > 0; // it may be deleted meanwhile
+        if (isWanted && !companionsOf(photo, folder.path).contains(negative))
+            keep(photo, folder, QFileInfo(negative).fileName());
     }
+}
+
+// Or a photo that is deleted later would stay there. What somebody has changed is his.
+void clear(const QString &folder, const QList<FoundPhoto> &photos) {
+    for (const auto &[photo, kind] : photos)
+        if (const QString negative = negativeOf(photo, folder);
+            negative != photo && companionsOf(photo, folder).contains(negative))
+            QFile::remove(negative);
 }
 
 } // namespace
@@ -121,10 +129,9 @@ void NegativeFolders::copy(const SavedPhoto &photo) {
 // What the operator didn't choose.
 bool NegativeFolders::isUsual(const PhotoRoot &folder) const {
     const QStringList roots = folders_.roots();
-    return folder.isOwn ||
-           (folder.path.endsWith(besidePhotos) && std::any_of(roots.begin(), roots.end(), [&](const QString &root) {
-                return folder.path.startsWith(root + "/");
-            }));
+    return folder.isOwn || (folder.path == negativesBeside(folder.path + "/photo") &&
+                            std::any_of(roots.begin(), roots.end(),
+                                        [&](const QString &root) { return folder.path.startsWith(root + "/"); }));
 }
 
 // With what the event has shot before; only then its record changes.
@@ -137,6 +144,10 @@ QCoro::Task<> NegativeFolders::moveFolder(QString eventId, QString from, QString
     co_await filling;
     auto moving = events_.moveNegatives(eventId, from, to);
     co_await moving;
+    const Event *const now = events_.find(eventId);
+    if (!now || now->negativeFolder != to) co_return;
+    auto clearing = async::inOwnThread([photos, from] { clear(from, photos); });
+    co_await clearing;
 }
 
 // Waits as long as the disk takes, or a late copy could replace a newer one.

@@ -100,6 +100,10 @@ TEST_F(NegativeFoldersTest, TheUsualFolderLiesOnThePhotosDisk) {
         EXPECT_TRUE(contents.contains("photos")) << root;
         EXPECT_TRUE(contents.contains(root)) << root;
     }
+    EXPECT_TRUE(QDir(event.negativeFolder).isEmpty()); // nothing stays where nobody would delete it
+    for (const FoundPhoto &photo : async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})))
+        EXPECT_EQ(companionsOf(photo.path, {}).size(), photo.path.startsWith(disk.path()) ? 2 : 1)
+            << "another booth, with another folder, must delete it too";
     EXPECT_EQ(booth->events.find(event.id)->compositeFolder, event.compositeFolder);
     EXPECT_TRUE(booth->folders.problems().isEmpty());
 }
