@@ -99,6 +99,7 @@ private:
     void setCount(const QString &eventId, qint64 Event::*counter, qint64 count);
     void keepCounts(QList<Event> &events) const;
     void giveFolders(Event &event, const QList<Event> &others) const;
+    void giveFoldersBack(Event &event, const QList<Event> &others) const;
     static Event &get(State &state, const QString &eventId);
     static Event &getForChange(State &state, const QString &eventId);
     static PreferencesStore::Changes toPreferences(const State &state);
