@@ -10,11 +10,11 @@
 
 #include <QCryptographicHash>
 #include <QDirIterator>
+#include <QProcess>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
 namespace {
 
@@ -335,6 +335,19 @@ TEST_F(RecycleBinTest, TellsWhichFilesCantFollowTheirEvent) {
     EXPECT_EQ(contentOf(folder.filePath("photos")), before);
 }
 
+// Deletes an event and restores it, again and again: the booth of the next test.
+TEST(RecycleBin, DISABLED_RunsUntilItIsKilled) {
+    BoothWithBin running(qEnvironmentVariable("KIOSK_BOOTH"));
+    const QString eventId = qEnvironmentVariable("KIOSK_EVENT");
+    std::puts("ready");
+    std::fflush(stdout);
+    for (;;)
+        if (!running.events.isDeleted(eventId))
+            running.remove(eventId);
+        else
+            ASSERT_EQ(running.restore(), "");
+}
+
 // Whatever the moment of the kill, every photo lies whole at one of its places, and the event comes back with all.
 TEST_F(RecycleBinTest, LosesNothingToAKill) {
     std::srand(3);
@@ -346,29 +359,23 @@ TEST_F(RecycleBinTest, LosesNothingToAKill) {
         booth.reset();
         const int rounds = qEnvironmentVariableIntValue("KILL_ROUNDS") ?: 6;
         for (int round = 0; round < rounds; ++round) {
-            QThreadPool::globalInstance()->waitForDone(); // a child would wait for threads that it hasn't got
-            int pipe[2];
-            ASSERT_EQ(::pipe(pipe), 0);
-            const pid_t child = ::fork();
-            if (child == 0) {
-                BoothWithBin running(folder.path());
-                for (char ready = 1;; ready = 2) {
-                    if (::write(pipe[1], &ready, 1) < 0) ::_exit(1);
-                    if (!running.events.isDeleted(eventId))
-                        running.remove(eventId);
-                    else if (!running.restore().isEmpty())
-                        ::_exit(1);
-                }
-            }
-            ::close(pipe[1]);
-            char ready = 0;
-            EXPECT_EQ(::read(pipe[0], &ready, 1), 1);
+            QProcess running; // a fork of this one would wait for threads that it hasn't got
+            QProcessEnvironment wish = QProcessEnvironment::systemEnvironment();
+            wish.insert("KIOSK_BOOTH", folder.path());
+            wish.insert("KIOSK_EVENT", eventId);
+            running.setProcessEnvironment(wish);
+            running.setStandardErrorFile(QProcess::nullDevice());
+            running.start(
+                QCoreApplication::applicationFilePath(),
+                {"--gtest_also_run_disabled_tests", "--gtest_filter=RecycleBin.DISABLED_RunsUntilItIsKilled"});
+            QByteArray told;
+            while (!told.contains("ready") && running.waitForReadyRead())
+                told += running.readAllStandardOutput();
+            EXPECT_TRUE(told.contains("ready"));
             ::usleep(unsigned(std::rand() % 40'000)); // any moment is right
-            ::kill(child, SIGKILL);
-            int end = 0;
-            ::waitpid(child, &end, 0);
-            EXPECT_TRUE(WIFSIGNALED(end)) << "a restore failed";
-            ::close(pipe[0]);
+            running.kill();
+            running.waitForFinished();
+            EXPECT_EQ(running.exitStatus(), QProcess::CrashExit) << "a restore failed";
             const auto here = contentOf(root), inBin = contentOf(recycleBinFolder(folder.path()));
             QSet<QByteArray> found(here.begin(), here.end());
             found += QSet<QByteArray>(inBin.begin(), inBin.end());
