@@ -117,7 +117,7 @@ void NegativeFolders::setMissing(const QString &name, const std::optional<SavedP
 
 void NegativeFolders::copy(const SavedPhoto &photo) {
     if (photo.kind != PhotoKind::Original) return;
-    if (events_.isDeleted(photo.group.event.eventId)) return; // what it misses waits for its return
+    if (events_.isDeleted(photo.group.event.eventId)) return setMissing(nameOf(photo), photo); // until it returns
     const Event *const event = events_.find(photo.group.event.eventId);
     const QString folder = event ? expandHome(event->negativeFolder) : QString(), name = nameOf(photo);
     if (folder.isEmpty() || folder == QFileInfo(photo.path).path()) return setMissing(name, {});

@@ -160,12 +160,13 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_TRUE(waitFor(isTold));
     const Event mistaken = *booth->events.find(event.id);
     async::wait(booth->events.remove(event.id));
+    booth->save(guest, "a guest was still there", 3);
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     async::wait(booth->events.restore(mistaken));
     EXPECT_TRUE(waitFor(isTold));
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
-    EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
+    EXPECT_EQ(away.entryList(QDir::Files).size(), 3);
 }
 
 // The disk has a fixed place, which is still there when it is pulled.
