@@ -59,7 +59,8 @@ MovieRecording *VideoRecorderClient::moviesOf(const QString &cameraId) const {
 QCoro::Task<> VideoRecorderClient::startNow(QString cameraId, Wish wish) {
     MovieWish movie{.hasSound = wish.hasSound, .microphone = wish.microphone};
     if (!wish.overlay.isNull()) {
-        const QString file = folder_.filePath("overlay.png");
+        folder_.emplace(); // whoever clears the cache takes one that lies there for long
+        const QString file = folder_->filePath("overlay.png");
         auto saving = async::inWorker([overlay = wish.overlay, file] { return overlay.save(file, "PNG", 100); });
         const bool isSaved = co_await saving;
         if (!isSaved) throw Problem("录像模板无法读取，请重新选择模板");

@@ -61,8 +61,8 @@ private:
     QByteArray firstPicture_;          // as JPEG; none of a webcam
     MovieRecording *movies_ = nullptr; // while that camera records by itself
     bool hasMovieSound_ = false;
-    const QTemporaryDir folder_;      // for the template
-    UvcWebcamDriver::Session webcam_; // if it is one
+    std::optional<QTemporaryDir> folder_; // for the template
+    UvcWebcamDriver::Session webcam_;     // if it is one
     QMetaObject::Connection frames_;
     QElapsedTimer sinceFrame_; // that the recorder has taken
 };

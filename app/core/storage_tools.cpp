@@ -7,24 +7,23 @@
 #include <QDir>
 #include <QStorageInfo>
 #include <filesystem>
+#include <set>
+#include <sys/stat.h>
 
 namespace fs = std::filesystem;
 
 namespace {
 
-qint64 sizeOf(const fs::directory_entry &entry) {
-    std::error_code error;
-    if (!entry.is_regular_file(error) || entry.is_symlink(error)) return 0;
-    const auto size = entry.file_size(error);
-    return error ? 0 : qint64(size);
-}
-
 qint64 bytesBelow(const fs::path &folder) {
     qint64 bytes = 0;
+    std::set<std::pair<dev_t, ino_t>> linked; // a photo for handing over is the archive's under a second name
     std::error_code error;
     fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error), end;
-    for (; !error && entry != end; entry.increment(error))
-        bytes += sizeOf(*entry);
+    for (; !error && entry != end; entry.increment(error)) {
+        struct stat facts;
+        if (::lstat(entry->path().c_str(), &facts) != 0 || !S_ISREG(facts.st_mode)) continue;
+        if (facts.st_nlink == 1 || linked.emplace(facts.st_dev, facts.st_ino).second) bytes += facts.st_size;
+    }
     return bytes;
 }
 

@@ -60,6 +60,15 @@ QStringList eventFilesBelow(const QString &folder, const QString &eventId) {
     return found;
 }
 
+QString negativeOf(const QString &photo, const QString &folder) {
+    const BatchId batch = batchOfPhoto(photo).value_or(BatchId());
+    const auto index = batch.isEmpty() ? std::nullopt : originalIndexInBatch(photo, batch);
+    if (!index) return {};
+    return folder + "/" + nameWithoutNumber(batch, PhotoKind::Original, *index, {}, "." + QFileInfo(photo).suffix());
+}
+
+QString negativesBeside(const QString &photo) { return QFileInfo(QFileInfo(photo).path()).path() + "/底片"; }
+
 QStringList companionsOf(const QString &photo, const QString &negativeFolder) {
     const QFileInfo file(photo);
     QStringList found{photoInfoFile(photo)};
@@ -69,11 +78,9 @@ QStringList companionsOf(const QString &photo, const QString &negativeFolder) {
         const QString cover = file.path() + "/" + file.completeBaseName() + ".jpg";
         found << cover << photoInfoFile(cover);
     }
-    const BatchId batch = negativeFolder.isEmpty() ? BatchId() : batchOfPhoto(photo).value_or(BatchId());
-    if (const auto index = batch.isEmpty() ? std::nullopt : originalIndexInBatch(photo, batch)) {
-        const QString negative =
-            negativeFolder + "/" + nameWithoutNumber(batch, PhotoKind::Original, *index, {}, "." + file.suffix());
-        if (isSamePhoto(photo, negative)) found << negative;
+    for (const QString &folder : QSet<QString>{negativeFolder, negativesBeside(photo)}) {
+        const QString negative = folder.isEmpty() ? QString() : negativeOf(photo, folder);
+        if (!negative.isEmpty() && isSamePhoto(photo, negative)) found << negative;
     }
     found.removeIf([](const QString &companion) { return !QFile::exists(companion); });
     return found;

@@ -27,16 +27,22 @@ void makeNegativeFolder(const QString &folder) {
     if (!isUsable) throw Problem(("无法写入文件夹 " + path));
 }
 
+QString followMovedData(const QString &path, const QString &dataFolder) {
+    const QString name = "/" + QFileInfo(dataFolder).fileName() + "/";
+    const qsizetype at = path.lastIndexOf(name);
+    if (at < 0 || QFileInfo::exists(path.first(at + name.size()))) return path;
+    return dataFolder + "/" + path.sliced(at + name.size());
+}
+
 bool followMovedFolders(Event &event, const QString &dataFolder) {
     static const QString oldBase = QStringLiteral("Documents/snapkiosk_events/");
-    bool hasChanged = false;
-    for (QString *folder : {&event.negativeFolder, &event.compositeFolder}) {
-        const qsizetype at = folder->indexOf(oldBase);
+    const Event before = event;
+    for (QString *path : {&event.negativeFolder, &event.compositeFolder, &event.welcome.backgroundImagePath}) {
+        *path = followMovedData(*path, dataFolder);
+        const qsizetype at = path->indexOf(oldBase);
         if (at < 0) continue;
-        const QString moved = dataFolder + "/snapkiosk_events/" + folder->sliced(at + oldBase.size());
-        if (QFileInfo::exists(expandHome(*folder)) || !QFileInfo::exists(moved)) continue;
-        *folder = moved;
-        hasChanged = true;
+        const QString moved = dataFolder + "/snapkiosk_events/" + path->sliced(at + oldBase.size());
+        if (!QFileInfo::exists(expandHome(*path)) && QFileInfo::exists(moved)) *path = moved;
     }
-    return hasChanged;
+    return event != before;
 }

@@ -11,6 +11,10 @@ QString compositeFolderOf(const Event &event); // empty if the event has no fold
 // Blocks and throws.
 void makeNegativeFolder(const QString &folder);
 
-// The first releases kept events in the user's documents. A folder's path changes only where the files have moved too.
-// Touches the disk. True if something changed.
+// The booth's data may come whole from another computer or user: what lay in a data folder that has gone lies in
+// today's. Touches the disk, as the next one does.
+QString followMovedData(const QString &path, const QString &dataFolder);
+
+// The same for all that an event's record names. The first releases also kept events in the user's documents; such a
+// path changes only where the files have moved too. True if something changed.
 bool followMovedFolders(Event &event, const QString &dataFolder);

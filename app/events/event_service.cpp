@@ -5,6 +5,10 @@
 #include "events/event_marks.h"
 #include "events/event_paths.h"
 #include "events/recycle_record.h"
+#include "photos/photo_names.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QFileInfo>
 
 using namespace std::chrono_literals;
 
@@ -104,17 +108,37 @@ QStringList EventService::compositeFolders() const {
     return folders;
 }
 
-// Where the event has none. Two weddings of one name don't share them: their photos would go together when one is
-// deleted.
+static bool isUsedByOthers(const QString &negativeFolder, const Event &event, const QList<Event> &others) {
+    const QString prints = compositeFolderOf({.negativeFolder = negativeFolder});
+    return std::any_of(others.begin(), others.end(), [&](const Event &other) {
+        return other.id != event.id && (other.negativeFolder == negativeFolder || other.compositeFolder == prints);
+    });
+}
+
+// Where the event has none. Two weddings of one name don't share them: whoever hands over one's photos, or deletes
+// them, would take the other's too. What lies there already may be a deleted event's.
 void EventService::giveFolders(Event &event, const QList<Event> &others) const {
     if (event.negativeFolder.isEmpty()) {
         const QString folder = defaultNegativeFolder(dataFolder_, event.name);
-        const bool isTaken = std::any_of(others.begin(), others.end(),
-                                         [&](const Event &other) { return other.negativeFolder == folder; });
+        const QString prints = ::compositeFolderOf({.negativeFolder = folder});
+        const bool isOwn =
+            event.compositeFolder == prints || QFileInfo::exists(prints + "/" + sha256Hex(event.id)); // its prints
+        const bool isTaken =
+            isUsedByOthers(folder, event, others) || (!isOwn && QFileInfo::exists(QFileInfo(folder).path()));
         event.negativeFolder =
             isTaken ? defaultNegativeFolder(dataFolder_, event.name.left(20) + "_" + event.id) : folder;
     }
     if (event.compositeFolder.isEmpty()) event.compositeFolder = ::compositeFolderOf(event);
+}
+
+// An event that was deleted before its first photo left no trace in its folders: another one may have them now.
+void EventService::giveFoldersBack(Event &event, const QList<Event> &others) const {
+    const bool isUsual = event.negativeFolder.startsWith(dataFolder_ + "/");
+    if (isUsual && event.shotCount == 0 && isUsedByOthers(event.negativeFolder, event, others)) {
+        event.negativeFolder.clear();
+        event.compositeFolder.clear();
+    }
+    giveFolders(event, others);
 }
 
 QCoro::Task<Event> EventService::create(Event wish) {
@@ -175,6 +199,16 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
     return change(set);
 }
 
+QCoro::Task<> EventService::moveNegatives(QString eventId, QString from, QString to) {
+    const auto move = [eventId, from, to](State &state) {
+        Event &event = get(state, eventId);
+        if (expandHome(event.negativeFolder) != from) return; // the operator has chosen another one meanwhile
+        event.compositeFolder = ::compositeFolderOf(event);
+        event.negativeFolder = to;
+    };
+    return change(move);
+}
+
 QCoro::Task<> EventService::remove(QString eventId) {
     const auto remove = [eventId](State &state) {
         Event event = get(state, eventId);
@@ -188,11 +222,12 @@ QCoro::Task<> EventService::remove(QString eventId) {
 }
 
 QCoro::Task<> EventService::restore(Event event) {
-    const auto restore = [event](State &state) {
+    const auto restore = [this, event](State &state) {
         if (!state.deleted.contains(event.id)) throw Problem("活动已经恢复");
         state.events.prepend(event);
         state.events.first().updatedAt = state.deleted.take(event.id);
         stamp(state.events.first());
+        giveFoldersBack(state.events.first(), state.events);
     };
     return change(restore);
 }
@@ -230,7 +265,7 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
         state.deleted = merged.deleted;
         state.changed = merged.changed;
         for (Event &event : state.events) {
-            if (!find(event.id)) giveFolders(event, state.events);
+            if (!find(event.id)) giveFoldersBack(event, state.events);
             const bool isRunning = event.id == state.activeEventId && event.status == EventStatus::Upcoming;
             if (!isRunning) continue; // somebody has edited it who hadn't heard of its start
             state.changed[event.id] = knownElsewhere(event);

@@ -51,6 +51,9 @@ public:
 
     // Takes the event out of the list, also for other booths, once the recycle bin has its record. Its files stay.
     QCoro::Task<> remove(QString eventId);
+    // The booth itself keeps the event's negatives elsewhere now; its prints stay. No edit either: it concerns nobody
+    // else.
+    QCoro::Task<> moveNegatives(QString eventId, QString from, QString to);
     // Brings a deleted event back, newer than its deletion. It isn't the guests' again.
     QCoro::Task<> restore(Event event);
     // Adds one that only the store's cloud knew. Its photographer's photos wait until the operator has seen its
@@ -96,6 +99,7 @@ private:
     void setCount(const QString &eventId, qint64 Event::*counter, qint64 count);
     void keepCounts(QList<Event> &events) const;
     void giveFolders(Event &event, const QList<Event> &others) const;
+    void giveFoldersBack(Event &event, const QList<Event> &others) const;
     static Event &get(State &state, const QString &eventId);
     static Event &getForChange(State &state, const QString &eventId);
     static PreferencesStore::Changes toPreferences(const State &state);

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/single_flight.h"
 #include "base/worker.h"
+#include "events/event_files.h"
 #include "photos/outside_inbox.h"
 #include "platform/app_paths/app_paths.h"
 
@@ -27,35 +28,59 @@ QString nameOf(const SavedPhoto &photo) {
     return nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
 }
 
+// Links by name won't do where the photos have a disk of their own: who copies the folder for the couple copies these
+// as they are. And whole copies would fill the system's disk. So the folder lies in the booth's data only if the photos
+// are on that disk too; and it follows them when their folder has moved.
+QString usualFolder(const QString &photo, const PhotoRoot &present) {
+    const bool isFit = present.isOwn ? mountPointOf(present.path) == mountPointOf(photo)
+                                     : QFileInfo::exists(QFileInfo(present.path).path());
+    return isFit ? present.path : negativesBeside(photo);
+}
+
 QByteArray readWhole(const QString &photo) {
     const QByteArray content = readFile(photo);
     if (content.isEmpty() || content.size() != QFileInfo(photo).size()) throw Problem(("无法读取 " + photo));
     return content;
 }
 
-// The booth's own folders get links only, since copies would fill the system's disk. Others are not made together with
-// those above them: their disk may be pulled.
-void keep(const QString &photo, const QString &folder, const QString &name, bool isOwn) {
-    if (!QFile::exists(photo) && QFileInfo(photo).dir().exists()) return; // deleted meanwhile
-    checkOutsideInbox(folder);
-    const bool isThere = QDir(folder).exists() || (isOwn ? QDir().mkpath(folder) : QDir().mkdir(folder));
-    if (!isThere) throw Problem(("无法访问 " + folder));
-    const QString target = folder + "/" + name, fresh = target + ".new";
+// The booth's own folders get links only, since copies would fill the system's disk.
+void keep(const QString &photo, const PhotoRoot &folder, const QString &name) {
+    checkOutsideInbox(folder.path);
+    makeRoot(folder);
+    const QString target = folder.path + "/" + name, fresh = target + ".new";
     const QByteArray from = QFile::encodeName(photo), to = QFile::encodeName(fresh);
     QFile::remove(fresh);
-    const bool isLinked = ::link(from, to) == 0 || (isOwn && QFile::exists(photo) && ::symlink(from, to) == 0);
+    const bool isLinked = ::link(from, to) == 0 || (folder.isOwn && QFile::exists(photo) && ::symlink(from, to) == 0);
     if (!isLinked) return replaceFile(target, readWhole(photo));
     ::chmod(from, 0444); // a program that changes the negative in place would change the archive's photo
     moveSynced(fresh, target);
     QFile::remove(fresh); // left if the target is a link to this photo already
 }
 
+void keepAll(const QList<FoundPhoto> &photos, const PhotoRoot &folder) {
+    for (const auto &[photo, kind] : photos) {
+        const QString negative = negativeOf(photo, folder.path);
+        const bool isWanted = !negative.isEmpty() && QFileInfo(photo).size() > 0; // it may be deleted meanwhile
+        if (isWanted && !companionsOf(photo, folder.path).contains(negative))
+            keep(photo, folder, QFileInfo(negative).fileName());
+    }
+}
+
+// Or a photo that is deleted later would stay there. What somebody has changed is his.
+void clear(const QString &folder, const QList<FoundPhoto> &photos) {
+    for (const auto &[photo, kind] : photos)
+        if (const QString negative = negativeOf(photo, folder);
+            negative != photo && companionsOf(photo, folder).contains(negative))
+            QFile::remove(negative);
+}
+
 } // namespace
 
 NegativeFolders::NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders,
-                                 PhotoArchive &archive, QString dataFolder)
-    : preferences_(preferences), events_(events), folders_(folders), dataFolder_(std::move(dataFolder)) {
+                                 PhotoArchive &archive)
+    : preferences_(preferences), events_(events), folders_(folders) {
     connect(&archive, &PhotoArchive::photoSaved, this, &NegativeFolders::copy);
+    connect(&events, &EventService::eventReturned, this, &NegativeFolders::settle);
     retry_.setSingleShot(true);
     retry_.setInterval(6 * folders.diskPatience());
     connect(&retry_, &QTimer::timeout, this, &NegativeFolders::copyMissing);
@@ -92,12 +117,37 @@ void NegativeFolders::setMissing(const QString &name, const std::optional<SavedP
 
 void NegativeFolders::copy(const SavedPhoto &photo) {
     if (photo.kind != PhotoKind::Original) return;
+    if (events_.isDeleted(photo.group.event.eventId)) return setMissing(nameOf(photo), photo); // until it returns
     const Event *const event = events_.find(photo.group.event.eventId);
     const QString folder = event ? expandHome(event->negativeFolder) : QString(), name = nameOf(photo);
     if (folder.isEmpty() || folder == QFileInfo(photo.path).path()) return setMissing(name, {});
     ++running_;
     const auto inTurn = [this, photo, folder, name] { return copyNow(photo, folder, name); };
     async::detach(this, copies_.run(folder, inTurn), [](const Problem &) {});
+}
+
+// What the operator didn't choose.
+bool NegativeFolders::isUsual(const PhotoRoot &folder) const {
+    const QStringList roots = folders_.roots();
+    return folder.isOwn || (folder.path == negativesBeside(folder.path + "/photo") &&
+                            std::any_of(roots.begin(), roots.end(),
+                                        [&](const QString &root) { return folder.path.startsWith(root + "/"); }));
+}
+
+// With what the event has shot before; only then its record changes.
+QCoro::Task<> NegativeFolders::moveFolder(QString eventId, QString from, QString to) {
+    const Event *const event = events_.find(eventId);
+    if (!event || expandHome(event->negativeFolder) != from) co_return; // done by an earlier photo
+    auto finding = folders_.photosOf(eventId, {PhotoKind::Original});
+    const QList<FoundPhoto> photos = co_await finding;
+    auto filling = async::inOwnThread([photos, place = folders_.placeOf(to)] { keepAll(photos, place); });
+    co_await filling;
+    auto moving = events_.moveNegatives(eventId, from, to);
+    co_await moving;
+    const Event *const now = events_.find(eventId);
+    if (!now || now->negativeFolder != to) co_return;
+    auto clearing = async::inOwnThread([photos, from] { clear(from, photos); });
+    co_await clearing;
 }
 
 // Waits as long as the disk takes, or a late copy could replace a newer one.
@@ -111,10 +161,26 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
     connect(&patience, &QTimer::timeout, this, [tell] { tell("磁盘没有响应"); });
     patience.start(3 * folders_.diskPatience());
     try {
-        const bool isOwn = folder.startsWith(dataFolder_ + "/");
-        auto copying = async::inOwnThread([=] { keep(photo.path, folder, name, isOwn); });
-        co_await copying;
-        setMissing(name, {}); // nor an earlier shot in its place
+        const PhotoRoot place = folders_.placeOf(folder);
+        const bool mayMove = isUsual(place) && !folders_.placeOf(photo.path).isOwn;
+        const auto keepNow = [file = photo.path, place, name, mayMove] {
+            const QString usual = mayMove ? usualFolder(file, place) : place.path;
+            const bool isDeleted = !QFile::exists(file) && QFileInfo(file).dir().exists();
+            if (!isDeleted && usual == place.path) keep(file, place, name);
+            return std::pair(usual, isDeleted ? place.disk : mountPointOf(place.path));
+        };
+        auto copying = async::inOwnThread(keepNow);
+        const auto [usual, disk] = co_await copying;
+        if (usual == folder) {
+            auto noting = folders_.notePlace(folder, disk);
+            co_await noting;
+            setMissing(name, {}); // nor an earlier shot in its place
+        } else {
+            patience.stop();
+            auto moving = moveFolder(photo.group.event.eventId, folder, usual);
+            co_await moving;
+            copy(photo);
+        }
     } catch (const std::exception &error) {
         tell(QString::fromUtf8(error.what()));
         setMissing(name, photo);
@@ -123,9 +189,11 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
 }
 
 void NegativeFolders::settle() {
-    isTold_ = !missing_.isEmpty();
-    if (!isTold_)
-        folders_.setProblem(EventFolders::Negatives, {});
-    else if (!retry_.isActive())
-        retry_.start();
+    const auto isWanted = [this](const SavedPhoto &photo) { return !events_.isDeleted(photo.group.event.eventId); };
+    if (std::any_of(missing_.begin(), missing_.end(), isWanted)) {
+        if (!retry_.isActive()) retry_.start();
+        return;
+    }
+    isTold_ = false;
+    folders_.setProblem(EventFolders::Negatives, {});
 }

@@ -4,17 +4,18 @@
 #include "photos/photo_archive.h"
 
 // Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over.
-// On the same disk this takes no room. Trouble becomes one of the folders' problems until no photo is missing any more,
-// also over restarts; the archive has all of them.
+// On the same disk this takes no room; the usual folder always lies on that of the photos. Trouble becomes one of the
+// folders' problems until no photo is missing any more, also over restarts; the archive has all of them.
 class NegativeFolders : public QObject {
 public:
-    NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive,
-                    QString dataFolder);
+    NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive);
 
 private:
     QCoro::Task<> rememberMissing();
     void copyMissing();
     void copy(const SavedPhoto &photo);
+    bool isUsual(const PhotoRoot &folder) const;
+    QCoro::Task<> moveFolder(QString eventId, QString from, QString to);
     QCoro::Task<> copyNow(SavedPhoto photo, QString folder, QString name);
     void setMissing(const QString &name, const std::optional<SavedPhoto> &photo);
     void settle();
@@ -22,7 +23,6 @@ private:
     PreferencesStore &preferences_;
     EventService &events_;
     EventFolders &folders_;
-    QString dataFolder_;
     async::Chains copies_; // by folder: a rejected shot must not come after the one that replaced it
     int running_ = 0;
     bool isTold_ = false;

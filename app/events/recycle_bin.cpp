@@ -81,11 +81,24 @@ struct Return {
     QStringList waiting; // copies that were handed over on a disk: it has gone, with whoever got them
 };
 
-Return moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
+// A photo folder that has gone, and whose disk hasn't, came here from another computer or user, or to another disk.
+void followMovedRoots(QList<RecycledFile> &files, const QList<PhotoRoot> &roots) {
+    for (const PhotoRoot &root : roots) {
+        if (QFileInfo::exists(root.path) || isAway(root)) continue;
+        for (RecycledFile &file : files)
+            if (file.original.startsWith(root.path + "/"))
+                file.original.replace(0, root.path.size(), roots.first().path);
+    }
+}
+
+// `places`: the folders that events name, with their disks.
+Return moveBack(RecycleRecord record, const QList<PhotoRoot> &roots, const QList<PhotoRoot> &places) {
+    if (!record.problem.isEmpty()) throw Problem(record.problem);
+    followMovedRoots(record.files, roots);
     QStringList missing, conflicts;
     QList<FileMove> moves;
     QList<RecycledFile> records;
-    for (const RecycledFile &file : record.files) {
+    for (const RecycledFile &file : std::as_const(record.files)) {
         const bool isStored = QFile::exists(file.stored), isBack = QFile::exists(file.original);
         if (!isStored && !isBack) missing << file.original;
         if (isStored && !isBack) moves << FileMove{file.stored, file.original};
@@ -105,10 +118,17 @@ Return moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
         if (isNeeded) throw Problem(("原位置所在的磁盘未连接：" + root.path));
         missing.removeIf(isBelow); // they never left that disk
     }
+    QStringList waiting;
+    for (const PhotoRoot &place : places) {
+        const auto isBelow = [&](const FileMove &move) { return move.to.startsWith(place.path + "/"); };
+        if (std::none_of(moves.begin(), moves.end(), isBelow) || !isAway(place)) continue;
+        for (const FileMove &move : std::as_const(moves))
+            if (isBelow(move)) waiting << move.to;
+        moves.removeIf(isBelow);
+    }
     for (const RecycledFile &file : records)
         joinRecords(file);
     QList<FileMoveProblem> problems = moveFiles(moves);
-    QStringList waiting;
     const QString handedOver = expandHome(record.event.negativeFolder);
     const bool isGone = !handedOver.isEmpty() && !QDir(handedOver).exists();
     problems.removeIf([&](const FileMoveProblem &problem) {
@@ -206,7 +226,7 @@ QCoro::Task<RecycleBin::Found> RecycleBin::filesOf(Event event) {
     QList<PhotoRoot> places = folders_.knownRoots();
     for (const QString &folder :
          {expandHome(event.negativeFolder), compositeFolderOf(event), dataFolder_ + "/composites"})
-        if (!folder.isEmpty()) places << PhotoRoot{folder};
+        if (!folder.isEmpty()) places << folders_.placeOf(folder);
     std::vector<QCoro::Task<Found>> searches;
     for (const PhotoRoot &place : places) {
         const auto search = [place, id = event.id] { return Found{eventFilesBelow(place.path, id), isAway(place)}; };
@@ -262,9 +282,9 @@ QCoro::Task<QStringList> RecycleBin::restore(RecycleRecord record) {
     const Busy busy(busy_, eventId);
     co_await events_.load();
     const bool isDeleted = events_.isDeleted(eventId);
-    const auto move = [record, isDeleted, roots = folders_.knownRoots()] {
+    const auto move = [record, isDeleted, roots = folders_.knownRoots(), places = folders_.knownPlaces()] {
         if (!isDeleted && !record.holdsFiles()) throw Problem("活动已经恢复");
-        return moveBack(record, roots);
+        return moveBack(record, roots, places);
     };
     auto moving = async::inOwnThread(move);
     const Return moved = co_await moving;
@@ -289,9 +309,9 @@ QCoro::Task<> RecycleBin::followReturn(QString eventId) {
 
 // False: the operator hears of it, and the next start tries again.
 QCoro::Task<bool> RecycleBin::bringBack(QString eventId) {
-    const auto move = [bin = bin_, eventId, roots = folders_.knownRoots()] {
+    const auto move = [bin = bin_, eventId, roots = folders_.knownRoots(), places = folders_.knownPlaces()] {
         for (const RecycleRecord &record : readRecycleRecords(bin, eventId)) {
-            if (moveBack(record, roots).waiting.isEmpty()) closeRecycleRecord(record);
+            if (moveBack(record, roots, places).waiting.isEmpty()) closeRecycleRecord(record);
         }
     };
     auto moving = async::inOwnThread(move);

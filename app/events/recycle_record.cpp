@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/problem.h"
+#include "events/event_paths.h"
 #include "events/file_moves.h"
 
 #include <QDir>
@@ -18,7 +19,14 @@ QString beginningOf(const QString &eventId) {
     return QString::fromLatin1(QUrl::toPercentEncoding(eventId, "!*'()")) + "-";
 }
 
-RecycleRecord read(const QString &folder) {
+// The bin may have come from another computer or user since: its records still hold what they held.
+QString placeInBin(const QString &stored, const QString &folder) {
+    const QString name = "/" + QFileInfo(folder).fileName() + "/";
+    const qsizetype at = stored.lastIndexOf(name);
+    return at < 0 ? stored : folder + "/" + stored.sliced(at + name.size());
+}
+
+RecycleRecord read(const QString &folder, const QString &dataFolder) {
     RecycleRecord record;
     record.folder = folder;
     const auto object = json::parseObject(readFile(folder + manifest));
@@ -29,9 +37,11 @@ RecycleRecord read(const QString &folder) {
         return record;
     }
     record.event = *event;
+    followMovedFolders(record.event, dataFolder);
     record.movesFiles = json::flag(*object, u"recycle");
     for (const QJsonValue &entry : json::array(*object, u"files")) {
-        const RecycledFile file{json::text(entry.toObject(), u"original"), json::text(entry.toObject(), u"stored")};
+        const RecycledFile file{followMovedData(json::text(entry.toObject(), u"original"), dataFolder),
+                                placeInBin(json::text(entry.toObject(), u"stored"), folder)};
         const bool isInside = QDir::cleanPath(file.stored).startsWith(folder + "/");
         if (!isInside || !QDir::isAbsolutePath(file.original)) record.problem = "回收站文件路径无效";
         record.files << file;
@@ -71,7 +81,7 @@ QList<RecycleRecord> readRecycleRecords(const QString &bin, const QString &event
         const QString folder = QDir::cleanPath(folders.next());
         const bool isWanted = eventId.isEmpty() || folders.fileName().startsWith(beginningOf(eventId));
         if (!isWanted || !QFile::exists(folder + manifest)) continue;
-        const RecycleRecord record = read(folder);
+        const RecycleRecord record = read(folder, QFileInfo(bin).path());
         if (eventId.isEmpty() || record.event.id == eventId) records << record;
     }
     std::stable_sort(records.begin(), records.end(),

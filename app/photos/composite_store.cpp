@@ -19,12 +19,9 @@ bool isCompositeExtension(const QString &extension) {
     return QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension);
 }
 
-// The folder for all prints that the operator chose isn't made together with those above it: their disk may be pulled.
-void makeFolder(const QString &folder, const QString &eventId, bool isOwn) {
-    const QString shared = QFileInfo(folder).path();
-    checkOutsideInbox(shared);
-    const bool isThere = QDir(shared).exists() || isOwn || QDir().mkdir(shared);
-    if (!isThere) throw Problem(("无法访问 " + shared));
+void makeFolder(const PhotoRoot &shared, const QString &folder, const QString &eventId) {
+    checkOutsideInbox(shared.path);
+    makeRoot(shared);
     QDir().mkpath(folder + "/.photo-info");
     if (readEventManifest(folder) != EventManifest{eventId, {}}) writeEventManifest(folder, {eventId, {}});
 }
@@ -79,12 +76,10 @@ struct Prepared {
     bool isSaved = false; // the same import lies there already
 };
 
-Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers,
-                 bool isOwn) {
+Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers) {
     const BatchId batch = composite.batch.isEmpty() ? photoIdFor(QUuid::createUuid().toString()) : composite.batch;
     const QString unnumbered =
         folder + "/" + nameWithoutNumber(batch, PhotoKind::Composed, 1, composite.variant, composite.extension);
-    makeFolder(folder, composite.eventId, isOwn);
     if (numbers.number.isEmpty()) return {unnumbered, composite.content, {}};
 
     const PhotoInfo info = describe(composite, numbers);
@@ -190,14 +185,17 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
 
 QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,
                                             PhotoNumbering::PrintNumbers numbers, QDeadlineTimer deadline) {
-    const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
+    const PhotoRoot shared = folders_.placeOf(QFileInfo(folder).path());
     const auto store = [=] {
-        const Prepared print = prepare(folder, composite, numbers, isOwn);
+        makeFolder(shared, folder, composite.eventId);
+        const Prepared print = prepare(folder, composite, numbers);
         if (!print.isSaved) write(print, composite, deadline);
-        return print;
+        return std::pair(print, mountPointOf(shared.path));
     };
     auto storing = async::inOwnThread(store);
-    const Prepared print = co_await storing;
+    const auto [print, disk] = co_await storing;
+    auto noting = folders_.notePlace(shared.path, disk);
+    co_await noting;
     if (print.isSaved) co_return print.path;
     log("[EventService] 合成图已保存: " + print.path);
     emit compositeSaved(composite.eventId, print.path);

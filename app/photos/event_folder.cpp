@@ -45,12 +45,6 @@ void makeWritable(const QString &folder) {
     }
 }
 
-void makeRoot(const PhotoRoot &root) {
-    if (isAway(root)) fail(root.path, ENOENT);
-    if (root.isOwn) QDir().mkpath(QFileInfo(root.path).path());
-    makeFolder(root.path);
-}
-
 // Keeps another booth on the same disk from making the same event's folder at the same time.
 class RootLock {
 public:
@@ -81,12 +75,21 @@ QString newFolder(const EventManifest &event, const QString &root) {
 } // namespace
 
 QString mountPointOf(const QString &root) {
-    return QStorageInfo(QDir(root).exists() ? root : QFileInfo(root).path()).rootPath();
+    QString there = root;
+    while (!QFileInfo::exists(there) && there != QFileInfo(there).path())
+        there = QFileInfo(there).path();
+    return QStorageInfo(there).rootPath();
 }
 
 bool isAway(const PhotoRoot &root) {
     const QString disk = mountPointOf(root.path);
     return disk != root.disk && root.disk.startsWith(disk); // the other way round it came later
+}
+
+void makeRoot(const PhotoRoot &root) {
+    if (isAway(root)) fail(root.path, ENOENT);
+    if (root.isOwn) QDir().mkpath(QFileInfo(root.path).path());
+    makeFolder(root.path);
 }
 
 QString eventFolderName(const EventManifest &event) {

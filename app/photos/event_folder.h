@@ -19,6 +19,9 @@ QString mountPointOf(const QString &root); // of the disk on which it lies now
 // Its disk was pulled.
 bool isAway(const PhotoRoot &root);
 
+// Makes it if it isn't there. Throws where its disk was pulled or takes no folder.
+void makeRoot(const PhotoRoot &root);
+
 struct EventFolder {
     QString path;
     QString root;

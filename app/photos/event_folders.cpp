@@ -9,8 +9,15 @@
 
 namespace {
 
-const QString rootsKey = "kio_photo_roots"; // all that ever held photos, each with its disk in a second line
+const QString rootsKey = "kio_photo_roots";   // all that ever held photos, each with its disk in a second line
+const QString placesKey = "kio_event_places"; // in the same form, folders that events name
 const QString rootName = QStringLiteral("晴岚映像拍摄记录");
+
+QString diskIn(const QList<PhotoRoot> &known, const QString &folder) {
+    const auto found =
+        std::find_if(known.begin(), known.end(), [&](const PhotoRoot &one) { return one.path == folder; });
+    return found == known.end() ? QString() : found->disk;
+}
 
 } // namespace
 
@@ -24,22 +31,39 @@ QString EventFolders::ownChoice() const { return expandHome(config_.settings().s
 QString EventFolders::fallback() const { return dataFolder_ + "/" + rootName; }
 
 QStringList EventFolders::usedRoots() const {
-    QStringList roots = preferences_.readTextList(rootsKey).value_or(QStringList());
-    for (QString &root : roots)
-        root = root.section('\n', 0, 0);
+    QStringList roots;
+    for (const PhotoRoot &root : remembered(rootsKey))
+        roots << root.path;
     return roots;
 }
 
-QString EventFolders::diskOf(const QString &root) const {
-    const QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
-    return known.value(usedRoots().indexOf(root)).section('\n', 1);
+QString EventFolders::diskOf(const QString &root) const { return diskIn(remembered(rootsKey), root); }
+
+QList<PhotoRoot> EventFolders::remembered(const QString &key) const {
+    QList<PhotoRoot> folders;
+    for (const QString &lines : preferences_.readTextList(key).value_or(QStringList()))
+        folders << PhotoRoot{lines.section('\n', 0, 0), false, lines.section('\n', 1)};
+    return folders;
 }
 
-QCoro::Task<> EventFolders::remember(QString root, QString disk) {
-    if (usedRoots().contains(root) && diskOf(root) == disk) co_return;
-    QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
-    known.removeIf([&](const QString &other) { return other.section('\n', 0, 0) == root; });
-    auto remembering = preferences_.writeTextList(rootsKey, known << root + "\n" + disk);
+QCoro::Task<> EventFolders::remember(QString key, QString folder, QString disk) {
+    const QString lines = folder + "\n" + disk;
+    QStringList known = preferences_.readTextList(key).value_or(QStringList());
+    if (known.contains(lines)) co_return;
+    known.removeIf([&](const QString &other) { return other.section('\n', 0, 0) == folder; });
+    auto remembering = preferences_.writeTextList(key, known << lines);
+    co_await remembering;
+}
+
+PhotoRoot EventFolders::placeOf(const QString &folder) const {
+    return {folder, folder.startsWith(dataFolder_ + "/"), diskIn(knownPlaces(), folder)};
+}
+
+QList<PhotoRoot> EventFolders::knownPlaces() const { return remembered(placesKey); }
+
+QCoro::Task<> EventFolders::notePlace(QString folder, QString disk) {
+    if (disk.isEmpty() || placeOf(folder).isOwn) co_return;
+    auto remembering = remember(placesKey, folder, disk);
     co_await remembering;
 }
 
@@ -50,7 +74,7 @@ PhotoRoot EventFolders::mainRoot() const {
 
 QCoro::Task<bool> EventFolders::setMainRoot(QString path) {
     const QString former = roots().first(); // photographers may know it already, also without a photo there
-    auto keeping = remember(former, diskOf(former));
+    auto keeping = remember(rootsKey, former, diskOf(former));
     co_await keeping;
     if (!path.isEmpty()) { // its disk may be pulled before the first photo
         const auto find = [path] {
@@ -60,7 +84,7 @@ QCoro::Task<bool> EventFolders::setMainRoot(QString path) {
         };
         auto finding = async::withTimeout(async::inOwnThread(find), diskPatience_, "磁盘没有响应");
         const QString disk = co_await finding;
-        auto remembering = remember(path, disk);
+        auto remembering = remember(rootsKey, path, disk);
         co_await remembering;
     }
     auto saving = config_.change([path](Settings &settings) { settings.storageRoot = path; });
@@ -114,7 +138,7 @@ QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot
     const auto make = [event, roots] { return ensureEventFolder(event, roots); };
     auto making = making_.run(roots.first().path, [make] { return async::inOwnThread(make); });
     const EventFolder folder = co_await making;
-    auto remembering = remember(folder.root, folder.disk);
+    auto remembering = remember(rootsKey, folder.root, folder.disk);
     co_await remembering;
     const QString problem = reason.isEmpty() ? folder.problem : reason;
     setProblem(Photos, problem.isEmpty() ? QString() : "照片正保存到备用文件夹 " + folder.path + "（" + problem + "）");

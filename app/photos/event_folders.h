@@ -30,6 +30,11 @@ public:
     // that was deleted under them still gets them.
     QCoro::Task<QString> ensureFallback(EventManifest event, QString reason);
 
+    // What an event names for its negatives or prints. Whoever writes there notes the disk, to know when it is away.
+    PhotoRoot placeOf(const QString &folder) const;
+    QList<PhotoRoot> knownPlaces() const; // those outside of the booth's data
+    QCoro::Task<> notePlace(QString folder, QString disk);
+
     // What the operator must know about the places of new files.
     enum Place { Photos, Unsaved, Prints, Negatives };
     QStringList problems() const { return problems_.values(); }
@@ -62,7 +67,8 @@ private:
     QString ownChoice() const; // empty: the usual place
     QStringList usedRoots() const;
     QString diskOf(const QString &root) const; // on which it lay; empty if it was never used
-    QCoro::Task<> remember(QString root, QString disk);
+    QList<PhotoRoot> remembered(const QString &key) const;
+    QCoro::Task<> remember(QString key, QString folder, QString disk);
     QCoro::Task<QString> ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason);
 
     AppConfig &config_;

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(StorageTools, SizesAreShort) {
@@ -13,6 +14,15 @@ TEST(StorageTools, SizesAreShort) {
         {0, "0 B"}, {-5, "0 B"}, {1023, "1023 B"}, {1536, "1.5 KB"}, {204800, "200 KB"}, {qint64(5) << 50, "5120 TB"}};
     for (const auto &[bytes, text] : cases)
         EXPECT_EQ(storage::sizeText(bytes), text);
+}
+
+TEST(StorageTools, CountsAPhotoOnceUnderItsNames) {
+    const QTemporaryDir folder;
+    replaceFile(folder.filePath("photo.jpg"), "photo");
+    replaceFile(folder.filePath("other.jpg"), "other");
+    std::filesystem::create_hard_link(folder.filePath("photo.jpg").toStdString(),
+                                      folder.filePath("negative.jpg").toStdString());
+    EXPECT_EQ(storage::measure(folder.path()).files, 10);
 }
 
 TEST(StorageTools, ClearsOnlyWhatNobodyUses) {

@@ -165,6 +165,31 @@ TEST_F(EventServiceTest, TheNewerWordOfTwoBoothsCounts) {
     EXPECT_FALSE(events().isDeleted(event.id));
 }
 
+// Whoever hands over one party's photos would hand over the other's.
+TEST_F(EventServiceTest, NoEventGetsTheFolderOfADeletedOne) {
+    for (const bool hasPhotos : {true, false}) {
+        const QString name = hasPhotos ? "婚礼" : "生日";
+        const Event first = booth->add(name);
+        if (hasPhotos) {
+            QDir().mkpath(first.negativeFolder);
+            events().countShot(first.id);
+        }
+        async::wait(events().remove(first.id));
+        const Event second = booth->add(name);
+        EXPECT_EQ(second.negativeFolder == first.negativeFolder, !hasPhotos);
+        QDir().mkpath(second.negativeFolder);
+        async::wait(events().restore(first));
+        EXPECT_NE(events().find(first.id)->negativeFolder, second.negativeFolder);
+        EXPECT_NE(events().find(first.id)->compositeFolder, second.compositeFolder);
+        EXPECT_EQ(events().find(first.id)->negativeFolder == first.negativeFolder, hasPhotos);
+        for (const QString &id : {first.id, second.id}) { // the usual one again
+            const QString own = events().find(id)->negativeFolder;
+            async::wait(events().edit(id, [](Event &event) { event.negativeFolder.clear(); }));
+            EXPECT_EQ(events().find(id)->negativeFolder, own);
+        }
+    }
+}
+
 TEST(EventPaths, LieInTheHomeFolderUnlessTheyAreWhole) {
     const std::pair<const char *, QString> cases[] = {{"~/婚礼/底片", QDir::homePath() + "/婚礼/composite"},
                                                       {"婚礼/底片/", QDir::homePath() + "/婚礼/composite"},

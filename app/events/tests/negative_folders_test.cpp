@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QTemporaryDir>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -26,7 +27,7 @@ struct NegativeFoldersTest : testing::Test {
 
 TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     QStringList problems;
     QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
         if (!problem.isEmpty()) problems << problem;
@@ -55,13 +56,6 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
     EXPECT_TRUE(problems.isEmpty());
 
-    booth->setRoot(stick.filePath("photos")); // then the usual folder gets no copies
-    booth->save(booth->start(sameName), "far away");
-    settle();
-    ASSERT_EQ(inFolder(sameName.negativeFolder).size(), 1);
-    EXPECT_TRUE(inFolder(sameName.negativeFolder)[0].isSymLink());
-    EXPECT_EQ(readFile(inFolder(sameName.negativeFolder)[0].filePath()), "far away");
-
     async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
     booth->save(guest, "three", 3);
     booth->save(guest, "four", 4);
@@ -77,10 +71,47 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
 }
 
+// Whoever hands it over copies photos, no links by name; and they take no room.
+TEST_F(NegativeFoldersTest, TheUsualFolderLiesOnThePhotosDisk) {
+    start(std::chrono::seconds(10));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const Event event = booth->add("婚礼");
+    const auto save = [&](const char *content) {
+        booth->save(booth->start(event), content);
+        EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+        return QDir(booth->events.find(event.id)->negativeFolder);
+    };
+    EXPECT_EQ(save("before there was a disk").path(), event.negativeFolder);
+
+    const QTemporaryDir disk("/dev/shm/disk");
+    for (const char *root : {"photos", "moved"}) {
+        QDir(disk.path()).rename("photos", root); // as people do when they put things in order
+        booth->setRoot(disk.filePath(root));
+        const QDir folder = save(root);
+        EXPECT_TRUE(folder.path().startsWith(disk.filePath(root))) << folder.path().toStdString();
+        QStringList contents;
+        for (const QFileInfo &photo : folder.entryInfoList(QDir::Files)) {
+            EXPECT_FALSE(photo.isSymLink());
+            contents << readFile(photo.filePath());
+            EXPECT_EQ(std::filesystem::hard_link_count(photo.filesystemFilePath()),
+                      contents.last().startsWith("before") ? 1 : 2);
+        }
+        EXPECT_TRUE(contents.contains("before there was a disk")) << root;
+        EXPECT_TRUE(contents.contains("photos")) << root;
+        EXPECT_TRUE(contents.contains(root)) << root;
+    }
+    EXPECT_TRUE(QDir(event.negativeFolder).isEmpty()); // nothing stays where nobody would delete it
+    for (const FoundPhoto &photo : async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})))
+        EXPECT_EQ(companionsOf(photo.path, {}).size(), photo.path.startsWith(disk.path()) ? 2 : 1)
+            << "another booth, with another folder, must delete it too";
+    EXPECT_EQ(booth->events.find(event.id)->compositeFolder, event.compositeFolder);
+    EXPECT_TRUE(booth->folders.problems().isEmpty());
+}
+
 // Whoever removes a guest's photo removes what lies of it elsewhere, and nothing of others.
 TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     const Event event = booth->add("婚礼");
     const QTemporaryDir stick("/dev/shm/stick"); // another disk
     for (const QString &place : {event.negativeFolder, stick.filePath("negatives")}) {
@@ -107,8 +138,7 @@ TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
 TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     start(std::chrono::milliseconds(50));
     const auto begin = [this] {
-        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive,
-                                                 folder.path());
+        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive);
     };
     auto negatives = begin();
     const QTemporaryDir media;
@@ -124,18 +154,47 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_TRUE(isTold());
 
     negatives.reset();
+    booth.reset();
     start(std::chrono::milliseconds(50)); // the booth was switched off meanwhile
     negatives = begin();
     EXPECT_TRUE(waitFor(isTold));
+    const Event mistaken = *booth->events.find(event.id);
+    async::wait(booth->events.remove(event.id));
+    booth->save(guest, "a guest was still there", 3);
+    EXPECT_TRUE(waitFor([&] { return !isTold(); }));
+    async::wait(booth->events.restore(mistaken));
+    EXPECT_TRUE(waitFor(isTold));
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
-    EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
+    EXPECT_EQ(away.entryList(QDir::Files).size(), 3);
+}
+
+// The disk has a fixed place, which is still there when it is pulled.
+TEST_F(NegativeFoldersTest, NothingGoesIntoAnEmptyMountPoint) {
+    start(std::chrono::seconds(10));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const QTemporaryDir place;
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) {
+        event.negativeFolder = place.filePath("底片");
+        event.compositeFolder = place.filePath("composite");
+    }));
+    for (const char *folder : {"底片", "composite"})
+        async::wait(booth->folders.notePlace(place.filePath(folder), place.path())); // as it was when it was written to
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    const QString print = async::wait(booth->composites.save(
+        {.content = "print", .eventId = event.id, .folder = guest.folder, .batch = guest.batch, .extension = ".png"}));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_TRUE(print.startsWith(folder.path() + "/composites/")) << print.toStdString();
+    EXPECT_TRUE(QDir(place.path()).isEmpty());
+    EXPECT_EQ(booth->folders.problems().size(), 2);
 }
 
 // Whatever lies in there is printed: a guest's photo would come again and again.
 TEST_F(NegativeFoldersTest, NothingOfTheGuestsGoesIntoThePhotographersInbox) {
     start(std::chrono::milliseconds(50));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     const QString inbox = folder.filePath("photos/" + inboxName), inside = inbox + "/negatives";
     EXPECT_THROW(makeNegativeFolder(inbox), Problem);
     EXPECT_THROW(makeNegativeFolder(inside), Problem);

@@ -10,11 +10,11 @@
 
 #include <QCryptographicHash>
 #include <QDirIterator>
+#include <QProcess>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
 namespace {
 
@@ -45,7 +45,7 @@ struct RecycleBinTest : testing::Test {
         const Event event = booth->add("婚礼");
         const QString negatives = booth->config.settings().storageRoot + "/negatives";
         async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = negatives; }));
-        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive);
         const PhotoGroup group = booth->start(event);
         for (int i = 1; i <= count; ++i)
             booth->save(group, QByteArray::number(i).repeated(20'000 + i), i);
@@ -109,7 +109,7 @@ TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     QDir().mkdir(stick);
     async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = stick + "/negatives"; }));
     {
-        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive);
         booth->save(booth->start(event), "a face");
         ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
     }
@@ -132,6 +132,49 @@ TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     async::wait(booth->bin.clearUp()); // at a later start
     EXPECT_EQ(contentOf(disk.path()), before);
     EXPECT_TRUE(booth->records().isEmpty());
+}
+
+// To another computer, where the user has another name.
+TEST_F(RecycleBinTest, ComesAlongWithTheBoothsData) {
+    const QString old = folder.filePath("old"), now = folder.filePath("now");
+    QDir().mkpath(old + "/data");
+    booth = std::make_unique<BoothWithBin>(old + "/data");
+    booth->setRoot(old + "/photos");
+    const Event event = booth->add("婚礼"), later = booth->add("生日"); // which has no folder yet
+    {
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive);
+        const PhotoGroup guest = booth->start(event);
+        booth->save(guest, "a face");
+        async::wait(booth->composites.save({.content = "print",
+                                            .eventId = event.id,
+                                            .folder = guest.folder,
+                                            .batch = guest.batch,
+                                            .extension = ".png"}));
+        ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    }
+    const auto files = [](const QString &place) {
+        QMap<QString, QByteArray> found;
+        for (const char *part : {"/photos", "/data/snapkiosk_events"}) {
+            const auto content = contentOf(place + part);
+            for (auto file = content.begin(); file != content.end(); ++file)
+                found[file.key().sliced(place.size())] = *file;
+        }
+        return found;
+    };
+    const auto before = files(old);
+    EXPECT_TRUE(booth->remove(event.id).kept.isEmpty());
+    booth.reset();
+    ASSERT_TRUE(QDir().rename(old, now));
+
+    booth = std::make_unique<BoothWithBin>(now + "/data");
+    booth->setRoot(now + "/photos");
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_EQ(files(now), before);
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)).size(), 1);
+    for (const Event &one : booth->events.events())
+        EXPECT_TRUE(one.negativeFolder.startsWith(now) && one.compositeFolder.startsWith(now))
+            << one.name.toStdString();
+    EXPECT_TRUE(booth->events.find(later.id));
 }
 
 TEST_F(RecycleBinTest, LeavesWhatOthersOwnAndWhatCantMove) {
@@ -292,6 +335,19 @@ TEST_F(RecycleBinTest, TellsWhichFilesCantFollowTheirEvent) {
     EXPECT_EQ(contentOf(folder.filePath("photos")), before);
 }
 
+// Deletes an event and restores it, again and again: the booth of the next test.
+TEST(RecycleBin, DISABLED_RunsUntilItIsKilled) {
+    BoothWithBin running(qEnvironmentVariable("KIOSK_BOOTH"));
+    const QString eventId = qEnvironmentVariable("KIOSK_EVENT");
+    std::puts("ready");
+    std::fflush(stdout);
+    for (;;)
+        if (!running.events.isDeleted(eventId))
+            running.remove(eventId);
+        else
+            ASSERT_EQ(running.restore(), "");
+}
+
 // Whatever the moment of the kill, every photo lies whole at one of its places, and the event comes back with all.
 TEST_F(RecycleBinTest, LosesNothingToAKill) {
     std::srand(3);
@@ -303,29 +359,23 @@ TEST_F(RecycleBinTest, LosesNothingToAKill) {
         booth.reset();
         const int rounds = qEnvironmentVariableIntValue("KILL_ROUNDS") ?: 6;
         for (int round = 0; round < rounds; ++round) {
-            QThreadPool::globalInstance()->waitForDone(); // a child would wait for threads that it hasn't got
-            int pipe[2];
-            ASSERT_EQ(::pipe(pipe), 0);
-            const pid_t child = ::fork();
-            if (child == 0) {
-                BoothWithBin running(folder.path());
-                for (char ready = 1;; ready = 2) {
-                    if (::write(pipe[1], &ready, 1) < 0) ::_exit(1);
-                    if (!running.events.isDeleted(eventId))
-                        running.remove(eventId);
-                    else if (!running.restore().isEmpty())
-                        ::_exit(1);
-                }
-            }
-            ::close(pipe[1]);
-            char ready = 0;
-            EXPECT_EQ(::read(pipe[0], &ready, 1), 1);
+            QProcess running; // a fork of this one would wait for threads that it hasn't got
+            QProcessEnvironment wish = QProcessEnvironment::systemEnvironment();
+            wish.insert("KIOSK_BOOTH", folder.path());
+            wish.insert("KIOSK_EVENT", eventId);
+            running.setProcessEnvironment(wish);
+            running.setStandardErrorFile(QProcess::nullDevice());
+            running.start(
+                QCoreApplication::applicationFilePath(),
+                {"--gtest_also_run_disabled_tests", "--gtest_filter=RecycleBin.DISABLED_RunsUntilItIsKilled"});
+            QByteArray told;
+            while (!told.contains("ready") && running.waitForReadyRead())
+                told += running.readAllStandardOutput();
+            EXPECT_TRUE(told.contains("ready"));
             ::usleep(unsigned(std::rand() % 40'000)); // any moment is right
-            ::kill(child, SIGKILL);
-            int end = 0;
-            ::waitpid(child, &end, 0);
-            EXPECT_TRUE(WIFSIGNALED(end)) << "a restore failed";
-            ::close(pipe[0]);
+            running.kill();
+            running.waitForFinished();
+            EXPECT_EQ(running.exitStatus(), QProcess::CrashExit) << "a restore failed";
             const auto here = contentOf(root), inBin = contentOf(recycleBinFolder(folder.path()));
             QSet<QByteArray> found(here.begin(), here.end());
             found += QSet<QByteArray>(inBin.begin(), inBin.end());
