@@ -80,6 +80,15 @@ TEST_F(LivePageTest, EndsWithTheNextStartIfTheBoothDied) {
     }
 }
 
+// People scan the code while they still stand at the booth.
+TEST_F(LivePageTest, IsThereForTheGuestAtTheBoothWithoutLiveModeToo) {
+    async::wait(booth->config.change([](Settings &settings) { settings.cloudLiveMode = false; }));
+    const PhotoGroup guest = booth->guest(booth->add("婚礼"));
+    live->begin(guest);
+    booth->shoot(guest, "photo");
+    EXPECT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
+}
+
 // Whoever writes first to a group's place owns it: its photos, which wait for their own store, would be refused for
 // ever.
 TEST_F(LivePageTest, WaitsForItsEventsStore) {

@@ -61,8 +61,8 @@ LivePage::LivePage(CloudUpload &uploads, ObjectStorage &storage, VendorApi &api,
 
 void LivePage::begin(const PhotoGroup &group) {
     end();
-    guest_ = group;
     if (!config_.settings().vendorCloudEnabled || !config_.settings().cloudLiveMode) return;
+    guest_ = group;
     pages_[group.batch].isLive = true;
     publish(group.batch, 0s);
 }
