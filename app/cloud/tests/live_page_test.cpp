@@ -128,4 +128,12 @@ TEST_F(LivePageTest, KnowsItsEventAndForgetsWhatIsGone) {
     ASSERT_TRUE(waitFor([&] { return listed() == 2; }));
     async::wait(booth->archive.clear(guest, PhotoKind::Beauty));
     EXPECT_TRUE(waitFor([&] { return listed() == 1; }));
+
+    live->end();
+    ASSERT_TRUE(waitFor([&] { return !read("/meta.json")["live"].toBool(true); }));
+    async::wait(booth->archive.clear(guest, PhotoKind::Composed));
+    close(); // before the page could be written
+    open();
+    emit booth->uploads.restored();
+    EXPECT_TRUE(waitFor([&] { return listed() == 0; }));
 }
