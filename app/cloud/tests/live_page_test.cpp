@@ -80,6 +80,15 @@ TEST_F(LivePageTest, EndsWithTheNextStartIfTheBoothDied) {
     }
 }
 
+// People scan the code while they still stand at the booth.
+TEST_F(LivePageTest, IsThereForTheGuestAtTheBoothWithoutLiveModeToo) {
+    async::wait(booth->config.change([](Settings &settings) { settings.cloudLiveMode = false; }));
+    const PhotoGroup guest = booth->guest(booth->add("婚礼"));
+    live->begin(guest);
+    booth->shoot(guest, "photo");
+    EXPECT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
+}
+
 // Whoever writes first to a group's place owns it: its photos, which wait for their own store, would be refused for
 // ever.
 TEST_F(LivePageTest, WaitsForItsEventsStore) {
@@ -119,4 +128,12 @@ TEST_F(LivePageTest, KnowsItsEventAndForgetsWhatIsGone) {
     ASSERT_TRUE(waitFor([&] { return listed() == 2; }));
     async::wait(booth->archive.clear(guest, PhotoKind::Beauty));
     EXPECT_TRUE(waitFor([&] { return listed() == 1; }));
+
+    live->end();
+    ASSERT_TRUE(waitFor([&] { return !read("/meta.json")["live"].toBool(true); }));
+    async::wait(booth->archive.clear(guest, PhotoKind::Composed));
+    close(); // before the page could be written
+    open();
+    emit booth->uploads.restored();
+    EXPECT_TRUE(waitFor([&] { return listed() == 0; }));
 }

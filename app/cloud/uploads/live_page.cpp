@@ -46,7 +46,9 @@ LivePage::LivePage(CloudUpload &uploads, ObjectStorage &storage, VendorApi &api,
     : uploads_(uploads), storage_(storage), api_(api), config_(config), events_(events), preferences_(preferences) {
     connect(&uploads, &CloudUpload::queued, this, [this](const BatchId &batch) { remember(batch, true); });
     connect(&uploads, &CloudUpload::attempted, this, [this](const BatchId &batch) {
-        if (pages_[batch].isLive || isComplete(batch)) publish(batch, gathering);
+        if (!pages_[batch].isLive && !isComplete(batch)) return;
+        remember(batch, true); // until its list tells what has changed
+        publish(batch, gathering);
     });
     connect(&uploads, &CloudUpload::leftOut, this, &LivePage::finishNext); // thousands may be finished at once
     connect(&uploads, &CloudUpload::restored, this, [this] {
@@ -61,8 +63,8 @@ LivePage::LivePage(CloudUpload &uploads, ObjectStorage &storage, VendorApi &api,
 
 void LivePage::begin(const PhotoGroup &group) {
     end();
-    guest_ = group;
     if (!config_.settings().vendorCloudEnabled || !config_.settings().cloudLiveMode) return;
+    guest_ = group;
     pages_[group.batch].isLive = true;
     publish(group.batch, 0s);
 }
@@ -150,7 +152,7 @@ QCoro::Task<> LivePage::writeList(BatchId batch) {
     co_await writing;
     log(QStringLiteral("🔄 直播清单已刷新: %1 张 live=%2").arg(photos.size()).arg(isLive ? "true" : "false"));
     if (!std::exchange(pages_[batch].isPublished, true)) emit published(batch);
-    if (!isLive && isComplete(batch)) remember(batch, false);
+    if (!isLive && isComplete(batch) && photos == listOf(uploads_.tasksOf(batch), storage_)) remember(batch, false);
     co_await tellServer(batch);
 }
 

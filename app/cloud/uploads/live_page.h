@@ -11,7 +11,8 @@ public:
     LivePage(CloudUpload &uploads, ObjectStorage &storage, VendorApi &api, const AppConfig &config,
              EventService &events, PreferencesStore &preferences);
 
-    // The guest at the booth: until end(), more photos may follow, however many are up already.
+    // The guest at the booth: until end(), more photos may follow, however many are up already. Without the live mode
+    // nobody waits for them: the page is there as soon as all photos are up.
     void begin(const PhotoGroup &group);
     void end();
 
