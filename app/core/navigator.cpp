@@ -75,7 +75,11 @@ bool Navigator::asks(qsizetype first, std::function<void()> again) {
             emit changed();
         }
         question([=, this] {
-            if (questions_.erase(page)) again();
+            auto answered = questions_.extract(page); // silent while what was asked for happens
+            if (answered.empty()) return;
+            again();
+            const bool stays = std::any_of(pages_.begin(), pages_.end(), [=](const Page &p) { return p.id == page; });
+            if (stays) questions_.insert(std::move(answered)); // an update that doesn't come leaves the page open
         });
         return true;
     }

@@ -96,6 +96,21 @@ TEST_F(NavigatorTest, AsksThePageBeforeItIsLeftByWhateverDoor) {
     }
 }
 
+TEST_F(NavigatorTest, APageThatStaysOpenAsksTheNextTimeAsWell) {
+    navigator.openRoute("/gallery");
+    PageHandle page(navigator, navigator.pages().last());
+    int asked = 0, gone = 0;
+    page.setQuestion([&](const std::function<void()> &leave) {
+        ++asked;
+        leave();
+    });
+    for (int time = 1; time <= 2; ++time) {
+        navigator.askAll([&] { ++gone; }); // such as an update that can't be installed
+        EXPECT_EQ(asked, time);
+        EXPECT_EQ(gone, time);
+    }
+}
+
 TEST_F(NavigatorTest, ACoveredPageRests) {
     navigator.openRoute("/events");
     const PageHandle page(navigator, navigator.pages().last());
