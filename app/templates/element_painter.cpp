@@ -128,14 +128,17 @@ void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const
     const double module = double(std::min(box.width(), box.height())) / code.width();
     const QPoint corner = box.topLeft() + QPoint(qRound((box.width() - code.width() * module) / 2),
                                                  qRound((box.height() - code.height() * module) / 2));
-    const QColor ink(0, 0, 0, int(std::clamp(std::round(e.opacity * 255), 0.0, 255.0)));
+    // A module has two or three pixels on a small print. Dark and light ones meet at the same rounded edges, so that
+    // none grows over its neighbour, and all are one shape, which has no seams when it is turned.
+    const auto edge = [module](int index) { return qRound(index * module); };
+    QPainterPath ink;
+    ink.setFillRule(Qt::WindingFill);
     for (int y = 0; y < code.height(); ++y)
         for (int x = 0; x < code.width(); ++x)
-            if (code.constScanLine(y)[x] == 0) {
-                const QPoint from(int(x * module), int(y * module));
-                const QPoint to(int(std::ceil((x + 1) * module)) - 1, int(std::ceil((y + 1) * module)) - 1);
-                painter.fillRect(QRect(corner + from, corner + to) & box, ink);
-            }
+            if (code.constScanLine(y)[x] == 0)
+                ink.addRect(
+                    QRect(corner + QPoint(edge(x), edge(y)), corner + QPoint(edge(x + 1), edge(y + 1)) - QPoint(1, 1)));
+    painter.fillPath(ink, withOpacity(0xFF000000, e.opacity));
 }
 
 void drawUnturned(QPainter &painter, const TemplateElement &e, QSize canvas, const ElementContent &content) {
