@@ -163,25 +163,17 @@ void drawUnturned(QPainter &painter, const TemplateElement &e, QSize canvas, con
     }
 }
 
-// Around the middle of the element.
-QTransform turning(const TemplateElement &e, QSize canvas) {
-    if (e.rotation == 0 || !std::isfinite(e.rotation)) return {};
-    const QPointF centre = elementRect(e, canvas).center();
-    return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().rotate(e.rotation) *
-           QTransform::fromTranslate(centre.x(), centre.y());
-}
-
 } // namespace
 
 QPainterPath elementShape(const TemplateElement &element, QSize canvas) {
     const QRectF box = elementPixelRect(element, canvas);
-    return turning(element, canvas).map(roundedBox(box, radiusOf(element, box)));
+    return elementTurn(element, canvas).map(roundedBox(box, radiusOf(element, box)));
 }
 
 QPainterPath holesBelow(const QList<TemplateElement> &elements, int index, bool isMissing, QSize canvas) {
     QPainterPath holes;
     holes.setFillRule(Qt::WindingFill);
-    for (const TemplateElement &slot : isMissing ? elements : slotsCoveredBy(elements, index))
+    for (const TemplateElement &slot : isMissing ? elements : slotsCoveredBy(elements, index, canvas))
         if (slot.visible && slot.type == ElementType::Photo) holes.addPath(elementShape(slot, canvas));
     return holes;
 }
@@ -193,7 +185,7 @@ QRectF drawnRect(const TemplateElement &element, QSize canvas) {
         const double half = std::max(borderThickness(element), 2) / 2.0 + 1;
         box |= QRectF(box.left(), box.center().y() - half, box.width(), 2 * half);
     }
-    return turning(element, canvas).mapRect(box);
+    return elementTurn(element, canvas).mapRect(box);
 }
 
 void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas, const ElementContent &content) {
@@ -204,7 +196,8 @@ void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas
         all.addRect(drawnRect(element, canvas).adjusted(-1, -1, 1, 1));
         painter.setClipPath(all.subtracted(content.holes), Qt::IntersectClip);
     }
-    if (const QTransform turned = turning(element, canvas); !turned.isIdentity()) painter.setTransform(turned, true);
+    if (const QTransform turned = elementTurn(element, canvas); !turned.isIdentity())
+        painter.setTransform(turned, true);
     drawUnturned(painter, element, canvas, content);
     painter.restore();
 }

@@ -213,10 +213,12 @@ TEST_F(CompositionTest, FramesAVideo) {
 }
 
 TEST(CanvasGeometry, FindsTheSamePhotosBehindAFrameAtAnySize) {
+    TemplateElement turned = element(ElementType::Photo, 0.2, 0.5, 0.5, 0.15); // upright, near the edge
+    turned.rotation = 90;
     const QList<TemplateElement> elements{
-        element(ElementType::Photo, 0.5, 0.5, 1.004, 1), element(ElementType::Photo, 0.5, 0.5, 1.02, 1),
+        element(ElementType::Photo, 0.5, 0.5, 1.004, 1), turned, element(ElementType::Photo, 0.5, 0.5, 1.02, 1),
         element(ElementType::Rect, 0.5, 0.5, 0.5, 0.5), element(ElementType::Image, 0.5, 0.5, 1, 1)};
-    EXPECT_EQ(slotsCoveredBy(elements, 3), elements.first(1));
+    EXPECT_EQ(slotsCoveredBy(elements, 4, {200, 300}), elements.first(2));
 }
 
 TEST_F(CompositionTest, ShowsAPlainBoxForAPictureThatIsMissing) {
