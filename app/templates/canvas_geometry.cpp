@@ -47,14 +47,25 @@ QRectF elementRect(const TemplateElement &element, QSizeF canvas) {
     return {element.x * canvas.width() - width / 2, element.y * canvas.height() - height / 2, width, height};
 }
 
-QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index) {
-    constexpr double slack = 1 / 400.0; // slots and frames rarely meet exactly
-    const QSizeF canvas(1, 1);
-    const QRectF picture = elementRect(elements[index], canvas).adjusted(-slack, -slack, slack, slack);
+QTransform elementTurn(const TemplateElement &element, QSizeF canvas) {
+    if (element.rotation == 0 || !std::isfinite(element.rotation)) return {};
+    const QPointF centre = elementRect(element, canvas).center();
+    return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().rotate(element.rotation) *
+           QTransform::fromTranslate(centre.x(), centre.y());
+}
+
+QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index, QSizeF canvas) {
+    const QSizeF slack = canvas / 400; // slots and frames rarely meet exactly
+    const QRectF picture =
+        elementRect(elements[index], canvas).adjusted(-slack.width(), -slack.height(), slack.width(), slack.height());
+    const QTransform intoPicture = elementTurn(elements[index], canvas).inverted();
+    const auto covers = [&](const TemplateElement &slot) {
+        const QRectF box = elementRect(slot, canvas); // a tilted photo may reach over the paper's edge with a corner
+        return picture.contains(box) || picture.contains((elementTurn(slot, canvas) * intoPicture).mapRect(box));
+    };
     QList<TemplateElement> covered;
     for (const TemplateElement &below : elements.first(index))
-        if (below.visible && below.type == ElementType::Photo && picture.contains(elementRect(below, canvas)))
-            covered << below;
+        if (below.visible && below.type == ElementType::Photo && covers(below)) covered << below;
     return covered;
 }
 

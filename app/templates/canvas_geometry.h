@@ -3,6 +3,7 @@
 #include "templates/template.h"
 
 #include <QRect>
+#include <QTransform>
 
 // Where things lie on a canvas. Prints and screens ask the same functions.
 
@@ -22,8 +23,11 @@ QRect elementPixelRect(const TemplateElement &element, QSize canvas);
 // The same box without rounding, for surfaces of any size.
 QRectF elementRect(const TemplateElement &element, QSizeF canvas);
 
+// Turns it around its middle, as it is designed.
+QTransform elementTurn(const TemplateElement &element, QSizeF canvas);
+
 // The photo slots that an opaque picture at `index` must leave open: those below it and within its box.
-QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index);
+QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index, QSizeF canvas);
 
 // Shrinks and moves an element until it lies on the canvas, turned as it is.
 TemplateElement fitElementToCanvas(const TemplateElement &element, double canvasAspect);

@@ -128,14 +128,17 @@ void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const
     const double module = double(std::min(box.width(), box.height())) / code.width();
     const QPoint corner = box.topLeft() + QPoint(qRound((box.width() - code.width() * module) / 2),
                                                  qRound((box.height() - code.height() * module) / 2));
-    const QColor ink(0, 0, 0, int(std::clamp(std::round(e.opacity * 255), 0.0, 255.0)));
+    // A module has two or three pixels on a small print. Dark and light ones meet at the same rounded edges, so that
+    // none grows over its neighbour, and all are one shape, which has no seams when it is turned.
+    const auto edge = [module](int index) { return qRound(index * module); };
+    QPainterPath ink;
+    ink.setFillRule(Qt::WindingFill);
     for (int y = 0; y < code.height(); ++y)
         for (int x = 0; x < code.width(); ++x)
-            if (code.constScanLine(y)[x] == 0) {
-                const QPoint from(int(x * module), int(y * module));
-                const QPoint to(int(std::ceil((x + 1) * module)) - 1, int(std::ceil((y + 1) * module)) - 1);
-                painter.fillRect(QRect(corner + from, corner + to) & box, ink);
-            }
+            if (code.constScanLine(y)[x] == 0)
+                ink.addRect(
+                    QRect(corner + QPoint(edge(x), edge(y)), corner + QPoint(edge(x + 1), edge(y + 1)) - QPoint(1, 1)));
+    painter.fillPath(ink, withOpacity(0xFF000000, e.opacity));
 }
 
 void drawUnturned(QPainter &painter, const TemplateElement &e, QSize canvas, const ElementContent &content) {
@@ -160,25 +163,17 @@ void drawUnturned(QPainter &painter, const TemplateElement &e, QSize canvas, con
     }
 }
 
-// Around the middle of the element.
-QTransform turning(const TemplateElement &e, QSize canvas) {
-    if (e.rotation == 0 || !std::isfinite(e.rotation)) return {};
-    const QPointF centre = elementRect(e, canvas).center();
-    return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().rotate(e.rotation) *
-           QTransform::fromTranslate(centre.x(), centre.y());
-}
-
 } // namespace
 
 QPainterPath elementShape(const TemplateElement &element, QSize canvas) {
     const QRectF box = elementPixelRect(element, canvas);
-    return turning(element, canvas).map(roundedBox(box, radiusOf(element, box)));
+    return elementTurn(element, canvas).map(roundedBox(box, radiusOf(element, box)));
 }
 
 QPainterPath holesBelow(const QList<TemplateElement> &elements, int index, bool isMissing, QSize canvas) {
     QPainterPath holes;
     holes.setFillRule(Qt::WindingFill);
-    for (const TemplateElement &slot : isMissing ? elements : slotsCoveredBy(elements, index))
+    for (const TemplateElement &slot : isMissing ? elements : slotsCoveredBy(elements, index, canvas))
         if (slot.visible && slot.type == ElementType::Photo) holes.addPath(elementShape(slot, canvas));
     return holes;
 }
@@ -190,7 +185,7 @@ QRectF drawnRect(const TemplateElement &element, QSize canvas) {
         const double half = std::max(borderThickness(element), 2) / 2.0 + 1;
         box |= QRectF(box.left(), box.center().y() - half, box.width(), 2 * half);
     }
-    return turning(element, canvas).mapRect(box);
+    return elementTurn(element, canvas).mapRect(box);
 }
 
 void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas, const ElementContent &content) {
@@ -201,7 +196,8 @@ void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas
         all.addRect(drawnRect(element, canvas).adjusted(-1, -1, 1, 1));
         painter.setClipPath(all.subtracted(content.holes), Qt::IntersectClip);
     }
-    if (const QTransform turned = turning(element, canvas); !turned.isIdentity()) painter.setTransform(turned, true);
+    if (const QTransform turned = elementTurn(element, canvas); !turned.isIdentity())
+        painter.setTransform(turned, true);
     drawUnturned(painter, element, canvas, content);
     painter.restore();
 }

@@ -148,6 +148,15 @@ QRect pixelsOf(const QRectF &region, QSize picture, int inset) {
     return {from, to - QPoint(1, 1)};
 }
 
+bool isOpaque(const QImage &picture, const QRect &part) {
+    for (int y = part.top(); y <= part.bottom(); ++y) {
+        const auto *row = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
+        if (!std::all_of(row + part.left(), row + part.right() + 1, [](QRgb pixel) { return qAlpha(pixel) >= 250; }))
+            return false;
+    }
+    return true;
+}
+
 // The grey that fills most of a region; -1: it is transparent already.
 int groundOf(const QImage &picture, const QRect &box, int tolerance) {
     const int step = std::max(1, int(std::sqrt(double(box.width()) * box.height() / 4096)));
@@ -171,7 +180,6 @@ int groundOf(const QImage &picture, const QRect &box, int tolerance) {
 }
 
 AreaColour colourOf(int ground, int tolerance) {
-    if (ground < 0) return {.transparent = true};
     const bool white = ground >= std::max(255 - tolerance, 225);
     return {.lowest = white ? 255 - tolerance : std::max(ground - tolerance, 0),
             .highest = white ? 255 : std::min(ground + tolerance, 255),
@@ -181,7 +189,9 @@ AreaColour colourOf(int ground, int tolerance) {
 }
 
 void clearOpening(QImage &picture, const QRect &box, int tolerance) {
-    const PixelAreas areas(picture, box, colourOf(groundOf(picture, box, tolerance), tolerance));
+    const int ground = groundOf(picture, box, tolerance);
+    if (ground < 0) return; // it stays as it was designed, with the end of its shadows
+    const PixelAreas areas(picture, box, colourOf(ground, tolerance));
     const int middle = areas.nearestToMiddle();
     if (middle < 0) throw Problem("区域没有黑、灰、白或透明开口；若槽内已有照片，请改用“完整矩形”并确认边界");
     if (double(areas.area(middle).pixels) < 0.5 * box.width() * box.height())
@@ -236,6 +246,24 @@ QList<QRectF> findOpenings(const QImage &picture) {
         found << QRectF(double(box.x()) / picture.width(), double(box.y()) / picture.height(),
                         double(box.width()) / picture.width(), double(box.height()) / picture.height());
     return found;
+}
+
+QRectF withHiddenEdge(const QImage &picture, const QRectF &opening) {
+    const int longSide = std::max(picture.width(), picture.height()), little = longSide / 500 + 1, most = longSide / 30;
+    const double width = picture.width(), height = picture.height();
+    const QRect box =
+        QRectF(opening.x() * width, opening.y() * height, opening.width() * width, opening.height() * height).toRect();
+    const auto edge = [&](QRect line, QPoint outwards) { // a picture that is translucent all over has no shadow
+        for (int far = 0; far < most && picture.rect().contains(line); ++far, line.translate(outwards))
+            if (isOpaque(picture, line)) return far + little;
+        return little;
+    };
+    const QRect wide = box.marginsAdded({edge({box.left() - 1, box.top(), 1, box.height()}, {-1, 0}),
+                                         edge({box.left(), box.top() - 1, box.width(), 1}, {0, -1}),
+                                         edge({box.right() + 1, box.top(), 1, box.height()}, {1, 0}),
+                                         edge({box.left(), box.bottom() + 1, box.width(), 1}, {0, 1})}) &
+                       picture.rect();
+    return {wide.x() / width, wide.y() / height, wide.width() / width, wide.height() / height};
 }
 
 QImage cutOutOpenings(QImage picture, const QList<QRectF> &regions, const CutOut &how) {

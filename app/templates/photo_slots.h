@@ -13,6 +13,10 @@ QImage decodeDesign(const QByteArray &picture);
 // The openings as fractions of the picture, at most 32, in reading order.
 QList<QRectF> findOpenings(const QImage &picture);
 
+// An opening with what a photo below it needs around: as far as the picture lets it shine through, such as under a soft
+// shadow, and a little further, so that no light line shows between them however they are rounded.
+QRectF withHiddenEdge(const QImage &picture, const QRectF &opening);
+
 struct CutOut {
     int tolerance = 40;    // how far the colours of an opening may lie apart
     int inset = 0;         // pixels that stay at each side of a region

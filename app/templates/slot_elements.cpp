@@ -16,10 +16,20 @@ bool sameGeometry(const TemplateElement &a, const TemplateElement &b) {
            std::abs(a.h - b.h) < near && std::abs(a.rotation - b.rotation) < 0.1;
 }
 
-qsizetype findSame(const QList<TemplateElement> &elements, const TemplateElement &slot) {
-    const auto found = std::find_if(elements.begin(), elements.end(),
-                                    [&](const auto &e) { return isPhoto(e) && sameGeometry(e, slot); });
+// Whether it lies above the picture or, with its hidden edge, below.
+qsizetype findSame(const QList<TemplateElement> &elements, const TemplateElement &slot, const TemplateElement &wide) {
+    const auto found = std::find_if(elements.begin(), elements.end(), [&](const auto &e) {
+        return isPhoto(e) && (sameGeometry(e, slot) || sameGeometry(e, wide));
+    });
     return found == elements.end() ? -1 : found - elements.begin();
+}
+
+TemplateElement movedTo(TemplateElement slot, const TemplateElement &place) {
+    slot.x = place.x;
+    slot.y = place.y;
+    slot.w = place.w;
+    slot.h = place.h;
+    return slot;
 }
 
 // The part of a picture that its element shows, as it covers its box.
@@ -85,17 +95,23 @@ QList<TemplateElement> withSlots(const QList<TemplateElement> &elements, const T
     int next = 0;
     for (const TemplateElement &slot : old)
         next = std::max(next, slotIndexOf(slot) + 1);
-    for (const QRectF &region : change.regions) {
-        std::optional<TemplateElement> slot = slotBehind(picture, region, change.canvasAspect, change.pictureAspect);
-        if (!slot || findSame(added, *slot) >= 0) continue;
-        if (const qsizetype same = findSame(rest, *slot); same >= 0) {
-            if (change.isCutOut) moved << rest.takeAt(same); // shows through the picture from now on
+    for (int i = 0; i < change.regions.size(); ++i) {
+        const auto behind = [&](const QRectF &region) {
+            return slotBehind(picture, region, change.canvasAspect, change.pictureAspect);
+        };
+        std::optional<TemplateElement> slot = behind(change.regions[i]);
+        if (!slot) continue;
+        const TemplateElement wide = behind(change.wideRegions.value(i, change.regions[i])).value_or(*slot);
+        if (findSame(added, *slot, wide) >= 0) continue;
+        const TemplateElement place = change.isCutOut ? wide : *slot;
+        if (const qsizetype same = findSame(rest, *slot, wide); same >= 0) {
+            if (change.isCutOut) moved << movedTo(rest.takeAt(same), place); // shows through the picture from now on
             continue;
         }
         slot->id = newElementId("photo");
         slot->slotIndex = next++;
-        const qsizetype kept = change.replaceOld ? findSame(old, *slot) : -1;
-        added << (kept >= 0 ? old[kept] : *slot); // an old slot keeps its look
+        const qsizetype kept = change.replaceOld ? findSame(old, *slot, wide) : -1;
+        added << movedTo(kept >= 0 ? old[kept] : *slot, place); // an old slot keeps its look
     }
     if (added.isEmpty() && change.replaceOld) throw Problem("照片区域位于素材裁切范围之外，请调整素材比例或选框");
     if (change.replaceOld) renumber(added);

@@ -21,6 +21,7 @@ struct SlotChange {
     bool replaceOld = true; // or add to the slots that there are
     bool isCutOut = false;  // the photos lie below the picture then
     double canvasAspect = 1, pictureAspect = 1;
+    QList<QRectF> wideRegions = {}; // the same with their hidden edges, for photos below the picture
 };
 
 // The elements with a slot at each region of `picture`. Throws if none of the regions can be seen.

@@ -56,7 +56,7 @@ DesignedTemplate templateFromPicture(const QByteArray &file, const QString &file
     const TemplateElement frame = background(templateId, asset.id);
     const double aspect = double(picture.width()) / picture.height();
     for (const QRectF &opening : openings) {
-        std::optional<TemplateElement> slot = slotBehind(frame, opening, aspect, aspect);
+        std::optional<TemplateElement> slot = slotBehind(frame, withHiddenEdge(picture, opening), aspect, aspect);
         if (!slot) continue;
         slot->slotIndex = int(design.elements.size());
         slot->id = QString("slot-%1-%2").arg(templateId).arg(design.elements.size());

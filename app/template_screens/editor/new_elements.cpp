@@ -36,6 +36,17 @@ TemplateElement newText(double x, double y, double w, double h, QRgb colour, con
     return e;
 }
 
+// In the lower right corner, and on a strip as large as on 4×6 paper: phones hardly read a smaller one.
+TemplateElement newCode(QSizeF paper) {
+    constexpr double inches = 0.72, part = 0.18, margin = 0.09;
+    const double w = std::clamp(inches / paper.width(), part, 1 - 2 * margin);
+    const double h = std::clamp(inches / paper.height(), part, 1 - 2 * margin);
+    TemplateElement e = placed("qr", ElementType::Qr, 1 - margin - w / 2, 1 - margin - h / 2, w, h, white);
+    e.borderWidth = 2;
+    e.borderColor = white;
+    return e;
+}
+
 } // namespace
 
 TemplateElement newElement(ElementType type, const Template &design) {
@@ -67,9 +78,7 @@ TemplateElement newElement(ElementType type, const Template &design) {
         e = placed("img", type, 0.5, 0.5, 1, 1, white);
         break;
     case ElementType::Qr:
-        e = placed("qr", type, 0.82, 0.82, 0.18, 0.18, white);
-        e.borderWidth = 2;
-        e.borderColor = white;
+        e = newCode(canvasInches(design));
         break;
     }
     return e;

@@ -166,9 +166,12 @@ SlotSearch::Target SlotSearch::targetOf(const SlotChoice &choice) const {
             elements.begin(), elements.end(), [&](const auto &e) { return e.id == old->id; }, target.picture);
     else
         elements.prepend(target.picture);
-    if (choice.createsSlots)
-        elements =
-            withSlots(elements, target.picture, {choice.regions, choice.replacesSlots, choice.cutsOut, canvas, aspect});
+    if (choice.createsSlots) {
+        SlotChange change{choice.regions, choice.replacesSlots, choice.cutsOut, canvas, aspect};
+        for (const QRectF &region : choice.regions)
+            change.wideRegions << withHiddenEdge(choice.found.picture, region);
+        elements = withSlots(elements, target.picture, change);
+    }
     if (const int photos = photoSlotCount(elements); photos > 0) target.design.photoCount = photos;
     return target;
 }

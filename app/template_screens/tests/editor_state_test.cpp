@@ -2,6 +2,7 @@
 
 #include "template_screens/editor/new_elements.h"
 #include "templates/built_in_templates.h"
+#include "templates/canvas_geometry.h"
 #include "templates/template_series.h"
 
 #include <QRandomGenerator>
@@ -94,6 +95,18 @@ TEST(EditorState, UndoesAnythingStepByStep) {
     while (state.canRedo())
         state.redo();
     EXPECT_EQ(state.current().elements, end);
+}
+
+TEST(EditorState, NewCodesAreLargeEnoughForPhonesOnAnyPaper) {
+    for (const PaperSize paper : {PaperSize::Size2x6, PaperSize::Size4R})
+        for (const CanvasOrientation orientation : {CanvasOrientation::Portrait, CanvasOrientation::Landscape}) {
+            Template design;
+            design.paperSizeEnum = paper;
+            design.orientation = orientation;
+            const QRect code = elementPixelRect(newElement(ElementType::Qr, design), canvasPixelSize(design));
+            EXPECT_GE(std::min(code.width(), code.height()), 216) << int(paper) << int(orientation);
+            EXPECT_TRUE(QRect(QPoint(), canvasPixelSize(design)).contains(code));
+        }
 }
 
 TEST(EditorState, NumbersPhotosAsGuestsWillTakeThem) {

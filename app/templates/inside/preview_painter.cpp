@@ -137,7 +137,7 @@ void drawSampleCode(QPainter &painter, const TemplateElement &e, const QRectF &b
 QPainterPath openSlots(const Template &design, int index, const QRectF &canvas) {
     QPainterPath all, holes;
     all.addRect(canvas);
-    for (const TemplateElement &slot : slotsCoveredBy(design.elements, index))
+    for (const TemplateElement &slot : slotsCoveredBy(design.elements, index, canvas.size()))
         holes.addRect(elementRect(slot, canvas.size()).translated(canvas.topLeft()));
     return all.subtracted(holes);
 }

@@ -2,6 +2,7 @@
 
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "pictures/qr_code.h"
 #include "templates/built_in_templates.h"
 #include "templates/canvas_geometry.h"
 #include "templates/text_painter.h"
@@ -212,10 +213,12 @@ TEST_F(CompositionTest, FramesAVideo) {
 }
 
 TEST(CanvasGeometry, FindsTheSamePhotosBehindAFrameAtAnySize) {
+    TemplateElement turned = element(ElementType::Photo, 0.2, 0.5, 0.5, 0.15); // upright, near the edge
+    turned.rotation = 90;
     const QList<TemplateElement> elements{
-        element(ElementType::Photo, 0.5, 0.5, 1.004, 1), element(ElementType::Photo, 0.5, 0.5, 1.02, 1),
+        element(ElementType::Photo, 0.5, 0.5, 1.004, 1), turned, element(ElementType::Photo, 0.5, 0.5, 1.02, 1),
         element(ElementType::Rect, 0.5, 0.5, 0.5, 0.5), element(ElementType::Image, 0.5, 0.5, 1, 1)};
-    EXPECT_EQ(slotsCoveredBy(elements, 3), elements.first(1));
+    EXPECT_EQ(slotsCoveredBy(elements, 4, {200, 300}), elements.first(2));
 }
 
 TEST_F(CompositionTest, ShowsAPlainBoxForAPictureThatIsMissing) {
@@ -253,6 +256,26 @@ TEST_F(CompositionTest, DrawsTextsAndCodes) {
     EXPECT_TRUE(shows(result, {50 + 14, 160 + 14}, Qt::black));
     EXPECT_TRUE(shows(result, {50 + 4, 160 + 4}, Qt::white));
     EXPECT_FALSE(shows(print({.design = design}), {50 + 4, 160 + 4}, Qt::white)); // no code, no box
+}
+
+TEST_F(CompositionTest, SmallCodesKeepTheirLightModules) {
+    const QString address = "https://album.example.com/a/evt-1798712345678?photoNumber=D0001&session=20270102-181502-";
+    Template strip;
+    strip.paperSizeEnum = PaperSize::Size2x6;
+    strip.elements = {element(ElementType::Qr, 0.5, 0.5, 0.18, 0.06)}; // 108 pixels: two or three a module
+    const auto darkPart = [](const QImage &picture) {
+        int dark = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                dark += qGray(picture.pixel(x, y)) < 128;
+        return double(dark) / picture.width() / picture.height();
+    };
+    for (const double angle : {0, 90, 7}) {
+        strip.elements[0].rotation = angle;
+        const QImage result = print({.design = strip, .qrContents = {{strip.elements[0].id, address}}});
+        EXPECT_NEAR(darkPart(result.copy(200, 800, 200, 200)) * 200 * 200 / 108 / 108, darkPart(qrCode(address)), 0.03)
+            << angle;
+    }
 }
 
 TEST_F(CompositionTest, TurnsRoundsAndFadesAsDesigned) {

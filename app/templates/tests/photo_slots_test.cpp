@@ -104,7 +104,14 @@ TEST(SlotElements, LieBehindTheOpeningsOfTheirPicture) {
     SlotChange again = change;
     again.replaceOld = false;
     EXPECT_EQ(withSlots(first, picture, again).size(), 3); // nothing twice
+    again.wideRegions = {{0.09, 0.09, 0.32, 0.32}, {0.59, 0.09, 0.32, 0.32}};
+    const QList<TemplateElement> wide = withSlots(first, picture, again);
+    ASSERT_EQ(wide.size(), 3);
+    EXPECT_NEAR(wide[1].w, 0.32, 1e-9);
+    EXPECT_EQ(wide[1].id, first[1].id);
+    EXPECT_EQ(withSlots(wide, picture, again).size(), 3);
     again.regions = {{0.1, 0.6, 0.3, 0.3}};
+    again.wideRegions.clear();
     EXPECT_EQ(withSlots(first, picture, again)[2].slotIndex, 2);
 }
 
@@ -118,6 +125,17 @@ TEST(TemplateFromPicture, MakesATemplateOfItsSize) {
     EXPECT_EQ(qAlpha(decodeDesign(made.picture.picture.read()).pixel(100, 80)), 0);
     EXPECT_THROW(templateFromPicture(encodePng(design({})), "a", "b"), Problem);
     EXPECT_EQ(nextGroupNumber({"粉色-007", "粉色-A", "x粉色-9"}, "粉色"), 8);
+}
+
+TEST(TemplateFromPicture, PhotosReachUnderSoftShadows) {
+    QList<std::pair<QRect, QColor>> shadow; // the fainter the further from the frame
+    for (int i = 0; i <= 10; ++i)
+        shadow << std::pair(QRect(100 + i, 100 + i, 200 - 2 * i, 200 - 2 * i), QColor(0, 0, 0, 250 - 25 * i));
+    const DesignedTemplate made = templateFromPicture(encodePng(design(shadow)), "a", "b");
+    const TemplateElement &slot = made.design.elements.first();
+    EXPECT_NEAR((slot.x - slot.w / 2) * 600, 99, 1);
+    EXPECT_NEAR((slot.y + slot.h / 2) * 400, 301, 1);
+    EXPECT_EQ(qAlpha(decodeDesign(made.picture.picture.read()).pixel(109, 200)), 25);
 }
 
 TEST(TemplateFromPicture, TakesOrRefusesUnusualPictures) {
