@@ -23,6 +23,7 @@ void waitAgain(UploadTask &task) {
 void settle(UploadTask &task) {
     task.status = Status::Success;
     task.progress = 1;
+    task.turn = UploadTurn::Usual;
     task.error = task.pauseReason = QString();
 }
 
@@ -181,7 +182,11 @@ QCoro::Task<> CloudUpload::save() {
 }
 
 void CloudUpload::add(const SavedPhoto &photo) {
-    enqueueUpload({photo.group.batch, photoKindKey(photo.kind), photo.path, photo.group.event.eventId});
+    enqueueUpload({.batch = photo.group.batch,
+                   .kind = photoKindKey(photo.kind),
+                   .path = photo.path,
+                   .eventId = photo.group.event.eventId,
+                   .turn = UploadTurn::First});
 }
 
 void CloudUpload::enqueueUpload(const Photo &photo) {
@@ -199,6 +204,7 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     if (active_.contains(key)) rewritten_ << key;
     changeAndSave(key, [&](UploadTask &task) {
         task.path = photo.path; // a disk that failed has sent it to another folder
+        if (task.turn != UploadTurn::Last) task.turn = photo.turn;
         const bool isStuck = task.status == Status::Paused || isRefusal(statusInError(task.error));
         if (photo.isInStorage) {
             settle(task);
@@ -305,7 +311,7 @@ QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isCompos
 void CloudUpload::wake() {
     if (rest_.isActive() || !isRestored_ || !blockingMessage_.isEmpty()) return;
     while (active_.size() < mostAtOnce && api_.isCloudReady()) {
-        const UploadTaskRef next = uploads_.firstPending([this](const QString &key) { return active_.contains(key); });
+        const UploadTaskRef next = uploads_.nextPending([this](const QString &key) { return active_.contains(key); });
         if (!next) return;
         active_[next->key];
         async::detach(this, upload(next->key), [](const Problem &) {});
@@ -365,6 +371,7 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
         log("❌ " + key + " 失败: " + problem.logged());
         changeAndSave(key, [&problem](UploadTask &task) {
             task.status = Status::Failed;
+            task.turn = UploadTurn::Last;
             ++task.retries;
             task.error = problem.text();
         });
@@ -372,6 +379,7 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
         const std::chrono::seconds pause(2 << task->retries);
         log(QStringLiteral("⚠️ %1 失败，%2s后重试 (%3)").arg(key).arg(pause.count()).arg(problem.logged()));
         change(key, [&problem](UploadTask &task) {
+            task.turn = UploadTurn::Last;
             ++task.retries;
             task.error = problem.text();
         });

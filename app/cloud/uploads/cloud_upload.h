@@ -6,8 +6,9 @@
 #include "cloud/uploads/upload_store.h"
 #include "photos/photo_archive.h"
 
-// Brings the booth's photos to its store's cloud album, two at a time in the order in which they came, until the
-// storage has each of them as it lies on the disk. What can't succeed is paused, and says why.
+// Brings the booth's photos to its store's cloud album, two at a time, until the storage has each of them as it lies on
+// the disk: first those of this run, then what has waited, in the order in which they came, and last what has failed
+// before. What can't succeed is paused, and says why.
 class CloudUpload : public QObject, public UploadSink {
     Q_OBJECT
 
@@ -28,6 +29,7 @@ public:
         BatchId batch;
         QString kind, path, eventId;
         bool isInStorage = false; // it has been seen there, so it needn't go up
+        UploadTurn turn = UploadTurn::Usual;
     };
     void enqueueUpload(const Photo &photo);
     // The photo lies elsewhere now, maybe as a copy with another time. Whoever removes it names it by that path.

@@ -48,6 +48,7 @@ std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
     task.pauseReason = json::text(object, u"pauseReason");
     task.fileTime = json::integer(object, u"fileTime");
     task.isGone = json::flag(object, u"isGone");
+    if (task.status == UploadStatus::Failed) task.turn = UploadTurn::Last;
     return task;
 }
 
