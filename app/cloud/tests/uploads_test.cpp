@@ -417,6 +417,22 @@ TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     EXPECT_GE(placeOf(tooLarge), order.size() - 3);
 }
 
+// A guest wants it gone, and the line is down.
+TEST_F(UploadsTest, TheCloudForgetsWhatTheBoothHasRemoved) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const QString unwanted = booth_->shoot(guest, "unwanted");
+    booth_->shoot(guest, "wanted", 2);
+    ASSERT_TRUE(allGoUp());
+    server_.fault("/api/store/workspace/albums", "503", 1000);
+    ASSERT_TRUE(QFile::remove(unwanted));
+    booth_->uploads.remove(guest.batch, unwanted);
+    EXPECT_FALSE(async::wait(booth_->uploads.eraseRemoved()));
+    EXPECT_EQ(photosIn(server_).size(), 2);
+    server_.heal();
+    reopen();
+    EXPECT_TRUE(waitFor([&] { return photosIn(server_) == booth_->expected(); }));
+}
+
 TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {
     const Event event = booth_->add("婚礼");
     booth_->shoot(booth_->guest(event), "photo");

@@ -23,6 +23,9 @@ public:
 
     void add(const SavedPhoto &photo) override;
     void remove(const BatchId &batch, const QString &path) override;
+    // Has the storage forget what the booth has removed. False if something is still there, for a later call:
+    // UploadWatch's at the latest.
+    QCoro::Task<bool> eraseRemoved();
 
     // A photo whose file is new, or new again.
     struct Photo {
@@ -92,6 +95,7 @@ private:
     QCoro::Task<> upload(QString key);
     void conclude(const QString &key, const Problem &problem);
     void leave(const QString &key);
+    QCoro::Task<bool> eraseNow();
 
     VendorApi &api_;
     const AppConfig &config_;
@@ -107,6 +111,8 @@ private:
     QSet<QString> unsaved_;
     std::map<QString, std::stop_source> active_; // the uploads that hold a place, by key
     QSet<QString> rewritten_;                    // those of them whose file is new again
+    QSet<QString> leaving_;                      // the storage is forgetting them: who comes back waits for that
+    async::Chain erasures_;
     QHash<BatchId, QString> refused_;
     QTimer news_, rest_;
 };
