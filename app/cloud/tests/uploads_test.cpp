@@ -385,6 +385,54 @@ TEST_F(UploadsTest, ThePhoneHearsHowFarItsPrintIs) {
     EXPECT_EQ(status(), "disabled");
 }
 
+// A season of old photos keeps nobody waiting who stands at the booth, nor do those that the line never takes.
+TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    server_.fault("/api/oss/presign", "413");
+    const QString tooLarge = booth_->shoot(guest, "too large");
+    ASSERT_TRUE(waitFor([&] { return count(UploadStatus::Failed) == 1; }));
+    const auto useStore = [&](const QString &id) {
+        async::wait(booth_->config.change([&](Settings &settings) { settings.vendorStoreId = id; }));
+    };
+    const QString store = booth_->api.storeId();
+    useStore({}); // nothing goes up
+    booth_->archive.setUploadSink(nullptr);
+    for (int index = 2; index <= 9; ++index)
+        booth_->uploads.enqueueUpload(
+            {guest.batch, "beauty", booth_->shoot(guest, "earlier", index), guest.event.eventId});
+    booth_->archive.setUploadSink(&booth_->uploads);
+    const QString latest = booth_->shoot(guest, "tonight's", 10);
+    booth_->uploads.retry([](const UploadTask &task) { return task.status == UploadStatus::Failed; });
+    const qsizetype before = signedPhotos();
+    useStore(store);
+    ASSERT_TRUE(allGoUp());
+    QStringList order;
+    for (const QJsonValue &request : server_.requests("/api/oss/presign"))
+        order << request["body"].toString();
+    order = order.sliced(before).filter("/beauty/");
+    const auto placeOf = [&](const QString &photo) {
+        return order.indexOf(order.filter(uploadKey(guest.batch, "beauty", photo)).value(0));
+    };
+    EXPECT_LT(placeOf(latest), 3); // so many start at once
+    EXPECT_GE(placeOf(tooLarge), order.size() - 3);
+}
+
+// A guest wants it gone, and the line is down.
+TEST_F(UploadsTest, TheCloudForgetsWhatTheBoothHasRemoved) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const QString unwanted = booth_->shoot(guest, "unwanted");
+    booth_->shoot(guest, "wanted", 2);
+    ASSERT_TRUE(allGoUp());
+    server_.fault("/api/store/workspace/albums", "503", 1000);
+    ASSERT_TRUE(QFile::remove(unwanted));
+    booth_->uploads.remove(guest.batch, unwanted);
+    EXPECT_FALSE(async::wait(booth_->uploads.eraseRemoved()));
+    EXPECT_EQ(photosIn(server_).size(), 2);
+    server_.heal();
+    reopen();
+    EXPECT_TRUE(waitFor([&] { return photosIn(server_) == booth_->expected(); }));
+}
+
 TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {
     const Event event = booth_->add("婚礼");
     booth_->shoot(booth_->guest(event), "photo");

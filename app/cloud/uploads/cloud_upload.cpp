@@ -17,12 +17,13 @@ void waitAgain(UploadTask &task) {
     task.status = Status::Pending;
     task.progress = task.retries = 0;
     task.error = task.pauseReason = QString();
-    task.isGone = false;
+    task.isGone = task.isToErase = false;
 }
 
 void settle(UploadTask &task) {
     task.status = Status::Success;
     task.progress = 1;
+    task.turn = UploadTurn::Usual;
     task.error = task.pauseReason = QString();
 }
 
@@ -181,7 +182,11 @@ QCoro::Task<> CloudUpload::save() {
 }
 
 void CloudUpload::add(const SavedPhoto &photo) {
-    enqueueUpload({photo.group.batch, photoKindKey(photo.kind), photo.path, photo.group.event.eventId});
+    enqueueUpload({.batch = photo.group.batch,
+                   .kind = photoKindKey(photo.kind),
+                   .path = photo.path,
+                   .eventId = photo.group.event.eventId,
+                   .turn = UploadTurn::First});
 }
 
 void CloudUpload::enqueueUpload(const Photo &photo) {
@@ -199,6 +204,7 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     if (active_.contains(key)) rewritten_ << key;
     changeAndSave(key, [&](UploadTask &task) {
         task.path = photo.path; // a disk that failed has sent it to another folder
+        if (task.turn != UploadTurn::Last) task.turn = photo.turn;
         const bool isStuck = task.status == Status::Paused || isRefusal(statusInError(task.error));
         if (photo.isInStorage) {
             settle(task);
@@ -223,10 +229,42 @@ void CloudUpload::setPlace(const UploadTask &known, const QString &path, qint64 
 void CloudUpload::remove(const BatchId &batch, const QString &path) {
     for (const UploadTaskRef &task : tasksOf(batch)) {
         if (task->path != path) continue;
-        changeAndSave(task->key, leaveOut);
-        if (const auto active = active_.find(task->key); active != active_.end()) active->second.request_stop();
+        const auto active = active_.find(task->key);
+        const bool mayBeThere = task->isInStorage() || active != active_.end() || task->turn == UploadTurn::Last;
+        changeAndSave(task->key, [mayBeThere](UploadTask &task) {
+            leaveOut(task);
+            task.isToErase = mayBeThere;
+        });
+        if (active != active_.end()) active->second.request_stop();
         emit attempted(batch); // its guest's page mustn't show it any more
     }
+}
+
+QCoro::Task<bool> CloudUpload::eraseRemoved() {
+    return erasures_.run([this] { return eraseNow(); });
+}
+
+QCoro::Task<bool> CloudUpload::eraseNow() {
+    QMap<QString, QStringList> photos; // by event
+    bool isAllGone = true;
+    for (const UploadTaskRef &task : tasks()) {
+        if (!task->isToErase) continue;
+        const bool isPossible = api_.isCloudReady() && isOurs(task->eventId) && !active_.contains(task->key);
+        if (isPossible) photos[task->eventId] << task->key;
+        isAllGone &= isPossible;
+    }
+    for (const QStringList &keys : std::as_const(photos))
+        leaving_ += QSet(keys.begin(), keys.end());
+    for (auto event = photos.cbegin(); event != photos.cend(); ++event) {
+        auto erasing = sender_.erase(event.key(), *event);
+        const QStringList gone = co_await erasing;
+        for (const QString &key : gone)
+            if (uploads_.find(key)->isToErase) changeAndSave(key, [](UploadTask &task) { task.isToErase = false; });
+        isAllGone &= gone.size() == event->size();
+    }
+    leaving_.clear();
+    wake();
+    co_return isAllGone;
 }
 
 // UploadBackfill finds them once more if their kind is chosen again.
@@ -305,7 +343,8 @@ QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isCompos
 void CloudUpload::wake() {
     if (rest_.isActive() || !isRestored_ || !blockingMessage_.isEmpty()) return;
     while (active_.size() < mostAtOnce && api_.isCloudReady()) {
-        const UploadTaskRef next = uploads_.firstPending([this](const QString &key) { return active_.contains(key); });
+        const UploadTaskRef next = uploads_.nextPending(
+            [this](const QString &key) { return active_.contains(key) || leaving_.contains(key); });
         if (!next) return;
         active_[next->key];
         async::detach(this, upload(next->key), [](const Problem &) {});
@@ -365,6 +404,7 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
         log("❌ " + key + " 失败: " + problem.logged());
         changeAndSave(key, [&problem](UploadTask &task) {
             task.status = Status::Failed;
+            task.turn = UploadTurn::Last;
             ++task.retries;
             task.error = problem.text();
         });
@@ -372,6 +412,7 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
         const std::chrono::seconds pause(2 << task->retries);
         log(QStringLiteral("⚠️ %1 失败，%2s后重试 (%3)").arg(key).arg(pause.count()).arg(problem.logged()));
         change(key, [&problem](UploadTask &task) {
+            task.turn = UploadTurn::Last;
             ++task.retries;
             task.error = problem.text();
         });

@@ -6,8 +6,9 @@
 #include "cloud/uploads/upload_store.h"
 #include "photos/photo_archive.h"
 
-// Brings the booth's photos to its store's cloud album, two at a time in the order in which they came, until the
-// storage has each of them as it lies on the disk. What can't succeed is paused, and says why.
+// Brings the booth's photos to its store's cloud album, two at a time, until the storage has each of them as it lies on
+// the disk: first those of this run, then what has waited, in the order in which they came, and last what has failed
+// before. What can't succeed is paused, and says why.
 class CloudUpload : public QObject, public UploadSink {
     Q_OBJECT
 
@@ -22,12 +23,16 @@ public:
 
     void add(const SavedPhoto &photo) override;
     void remove(const BatchId &batch, const QString &path) override;
+    // Has the storage forget what the booth has removed. False if something is still there, for a later call:
+    // UploadWatch's at the latest.
+    QCoro::Task<bool> eraseRemoved();
 
     // A photo whose file is new, or new again.
     struct Photo {
         BatchId batch;
         QString kind, path, eventId;
         bool isInStorage = false; // it has been seen there, so it needn't go up
+        UploadTurn turn = UploadTurn::Usual;
     };
     void enqueueUpload(const Photo &photo);
     // The photo lies elsewhere now, maybe as a copy with another time. Whoever removes it names it by that path.
@@ -90,6 +95,7 @@ private:
     QCoro::Task<> upload(QString key);
     void conclude(const QString &key, const Problem &problem);
     void leave(const QString &key);
+    QCoro::Task<bool> eraseNow();
 
     VendorApi &api_;
     const AppConfig &config_;
@@ -105,6 +111,8 @@ private:
     QSet<QString> unsaved_;
     std::map<QString, std::stop_source> active_; // the uploads that hold a place, by key
     QSet<QString> rewritten_;                    // those of them whose file is new again
+    QSet<QString> leaving_;                      // the storage is forgetting them: who comes back waits for that
+    async::Chain erasures_;
     QHash<BatchId, QString> refused_;
     QTimer news_, rest_;
 };

@@ -37,13 +37,11 @@ void UploadList::put(UploadTaskRef task) {
         tasks_ << task;
     } else {
         counts_[size_t(tasks_[place]->status)] -= !tasks_[place]->isGone;
+        pending_.erase({tasks_[place]->turn, place});
         tasks_[place] = task;
     }
     counts_[size_t(task->status)] += !task->isGone;
-    if (task->status == UploadStatus::Pending)
-        pending_.insert(place);
-    else
-        pending_.erase(place);
+    if (task->status == UploadStatus::Pending) pending_.insert({task->turn, place});
 }
 
 UploadTaskRef UploadList::find(const QString &key) const {
@@ -58,8 +56,8 @@ QList<UploadTaskRef> UploadList::ofBatch(const BatchId &batch) const {
     return found;
 }
 
-UploadTaskRef UploadList::firstPending(const std::function<bool(const QString &key)> &isBusy) const {
-    for (int place : pending_)
+UploadTaskRef UploadList::nextPending(const std::function<bool(const QString &key)> &isBusy) const {
+    for (const auto &[turn, place] : pending_)
         if (!isBusy(tasks_[place]->key)) return tasks_[place];
     return nullptr;
 }

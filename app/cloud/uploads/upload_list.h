@@ -20,13 +20,13 @@ public:
     const QList<UploadTaskRef> &tasks() const { return tasks_; }
     UploadTaskRef find(const QString &key) const;
     QList<UploadTaskRef> ofBatch(const BatchId &batch) const;
-    UploadTaskRef firstPending(const std::function<bool(const QString &key)> &isBusy) const;
+    UploadTaskRef nextPending(const std::function<bool(const QString &key)> &isBusy) const;
     int count(UploadStatus status) const { return counts_[size_t(status)]; }
 
 private:
     QList<UploadTaskRef> tasks_;
     QHash<QString, int> places_; // by key
     QHash<BatchId, QList<int>> batches_;
-    std::set<int> pending_;
+    std::set<std::pair<UploadTurn, int>> pending_;
     std::array<int, 5> counts_{};
 };

@@ -26,7 +26,8 @@ QJsonObject toJson(const UploadTask &task) {
             {"pauseReason", orNull(task.pauseReason)},
             {"storeId", orNull(task.storeId)},
             {"fileTime", task.fileTime},
-            {"isGone", task.isGone}};
+            {"isGone", task.isGone},
+            {"isToErase", task.isToErase}};
 }
 
 std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
@@ -48,6 +49,8 @@ std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
     task.pauseReason = json::text(object, u"pauseReason");
     task.fileTime = json::integer(object, u"fileTime");
     task.isGone = json::flag(object, u"isGone");
+    task.isToErase = json::flag(object, u"isToErase");
+    if (task.status == UploadStatus::Failed) task.turn = UploadTurn::Last;
     return task;
 }
 
