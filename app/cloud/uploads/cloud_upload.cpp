@@ -229,6 +229,11 @@ void CloudUpload::remove(const BatchId &batch, const QString &path) {
     }
 }
 
+bool CloudUpload::isChosen(const QString &kind) const {
+    const bool isPainted = kind == photoKindKey(PhotoKind::AiComposed);
+    return config_.settings().vendorUploadKinds.contains(isPainted ? photoKindKey(PhotoKind::Composed) : kind);
+}
+
 // UploadBackfill finds them once more if their kind is chosen again.
 void CloudUpload::leaveOutUnchosen() {
     QSet<BatchId> groups;
