@@ -34,7 +34,7 @@ def add(server):
                     "createdAt": time.strftime("%Y-%m-%d %H:%M"), "photos": keys}
         for wish in wishes:
             name, _, value = wish.partition("=")
-            delivery[name] = int(value) if value.isdigit() else value
+            delivery[name] = json.loads(value) if value.isdigit() or value == "true" else value
         server.run("INSERT INTO groups (id, store, event) VALUES (?, ?, ?)", group, store, delivery["eventId"] or None)
 
         async def send():

@@ -28,9 +28,9 @@ QCoro::Task<QJsonObject> readObject(ObjectStorage &storage, QString key) {
     co_return *object;
 }
 
-// Also one that nobody has ended. Parties go past midnight.
+// Also one that nobody has ended. Parties go past midnight, and an end before the begin is a slip.
 bool isOver(const Event &event) {
-    const QDate lastDay = event.end.value_or(scheduleTime(event)).date();
+    const QDate lastDay = std::max(scheduleTime(event), event.end.value_or(scheduleTime(event))).date();
     return !isOpen(event.status) || lastDay.addDays(1) < QDate::currentDate();
 }
 
@@ -149,6 +149,15 @@ QCoro::Task<> PhotographerSync::joinStore(QStringList open) {
         before_ << store + id;
     auto saving = services_.preferences.writeTextList(beforeKey, QStringList(before_.begin(), before_.end()));
     co_await saving;
+}
+
+// Guests take the codes home on their prints, and find them days later. Where this booth serves guests, the party is
+// on, whatever day somebody has typed.
+bool PhotographerSync::isTooLate(const Event &event) const {
+    const Event *const here = services_.events.activeEvent();
+    if (here && here->id == event.id && isOpen(event.status)) return false;
+    const bool isNextDayHere = here && scheduleTime(*here).date() > scheduleTime(event).date();
+    return isNextDayHere || isOver(event);
 }
 
 bool PhotographerSync::isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const {
@@ -279,7 +288,8 @@ QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
     job.id = id;
     job.eventId = delivery.eventId;
     job.source = PhotographerSource::Cloud;
-    job.printCount = std::clamp(delivery.printCount, 0, 99);
+    const bool isForNobody = delivery.isGuestQueue && isTooLate(*services_.events.find(delivery.eventId));
+    job.printCount = isForNobody ? 0 : std::clamp(delivery.printCount, 0, 99);
     job.templateId = delivery.templateId;
     job.originalName = delivery.originalName;
     if (!isGroup) job.reprintOf = delivery.reprintOf;

@@ -13,8 +13,8 @@ struct KindNames {
 
 const KindNames &namesOf(PhotoKind kind) {
     static constexpr KindNames names[] = {
-        {"original", "原图", 4},  {"beauty", "美颜图", 3}, {"composed", "合成图", 0}, {"aicomposed", "AI合成图", 9},
-        {"aistyle", "AI特效", 1}, {"gif", "gif动图", 2},   {"videos", "视频", 9}};
+        {"original", "原图", 5},  {"beauty", "美颜图", 4}, {"composed", "合成图", 0}, {"aicomposed", "AI合成图", 1},
+        {"aistyle", "AI特效", 2}, {"gif", "gif动图", 3},   {"videos", "视频", 9}};
     return names[int(kind)];
 }
 

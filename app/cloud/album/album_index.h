@@ -5,8 +5,9 @@
 #include <QMap>
 
 // What leaves the booth, in the order in which the pages show it.
-inline const QList<PhotoKind> albumKinds{PhotoKind::Composed, PhotoKind::AiStyle, PhotoKind::Beauty,
-                                         PhotoKind::Gif,      PhotoKind::Videos,  PhotoKind::Original};
+inline const QList<PhotoKind> albumKinds{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::AiStyle,
+                                         PhotoKind::Beauty,   PhotoKind::Gif,        PhotoKind::Videos,
+                                         PhotoKind::Original};
 
 // Most phones show no HEIC, TIFF or BMP, and none gets a file with ".." in its name.
 bool showsOnPhones(const QString &path);

@@ -63,6 +63,7 @@ static GalleryPrints byBatch(const QStringList &prints) {
 // The finished prints that go with a photo of the album.
 static QStringList printsWith(const FoundPhoto &photo, const BatchId &batch, const GalleryPrints &gallery) {
     if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) << photo.path;
+    if (photo.kind == PhotoKind::AiComposed) return gallery.styled.values(batch) << photo.path;
     if (photo.kind != PhotoKind::AiStyle || batch.isEmpty()) return {};
     QStringList prints = gallery.styled.values(batch);
     const QString eventFolder = QFileInfo(QFileInfo(photo.path).path()).path();

@@ -153,7 +153,7 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     const QString negatives = event ? expandHome(event->negativeFolder) : QString();
     QStringList prints;
     const bool mayHavePrints = std::any_of(photos.begin(), photos.end(), [](const FoundPhoto &photo) {
-        return photo.kind == PhotoKind::Composed || photo.kind == PhotoKind::AiStyle;
+        return QList{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::AiStyle}.contains(photo.kind);
     });
     if (event && mayHavePrints) {
         auto finding = services.composites.compositesOf(eventId);
@@ -168,6 +168,7 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     for (const PhotoRemoval &photo : removals) {
         if (!photo.left.contains(photo.path)) services.uploads.remove(photo.batch, photo.path);
         for (const QString &print : photo.prints) {
+            if (print != photo.path) services.uploads.remove(photo.batch, print);
             services.composites.noteRemoved(eventId, print);
             gone << print;
         }

@@ -99,10 +99,7 @@ QCoro::Task<> MachineService::beat() {
     co_await config_.load();
     co_await account_.load();
     const bool hasKeys = co_await loadKeys();
-    if (waitsForKeyring_ == hasKeys) {
-        waitsForKeyring_ = !hasKeys;
-        emit keyringChanged();
-    }
+    setHindrance(!hasKeys, refusal_);
     if (!hasKeys) co_return;
 
     const Settings &settings = config_.settings();
@@ -116,15 +113,25 @@ QCoro::Task<> MachineService::beat() {
     auto introducing = api_.introduceMachine({.method = "POST", .path = "/api/machines/heartbeat", .body = report});
     try {
         const QJsonObject answer = co_await introducing;
+        setHindrance(false, {});
         auto learning = learn(answer, asked);
         co_await learning;
     } catch (const Problem &problem) {
-        if (const int status = VendorApi::refusalStatus(problem))
+        const int status = VendorApi::refusalStatus(problem);
+        if (status == 401 || status == 403) setHindrance(false, problem.text());
+        if (status)
             qWarning().noquote() << QStringLiteral("[VendorApi] 设备同步未完成 HTTP %1；保留现有本地身份").arg(status)
                                  << problem.text();
         else if (problem.code() != VendorGate::away) // which has told it
             qWarning().noquote() << "[VendorApi] 心跳失败:" << problem.logged();
     }
+}
+
+void MachineService::setHindrance(bool waitsForKeyring, const QString &refusal) {
+    if (waitsForKeyring_ == waitsForKeyring && refusal_ == refusal) return;
+    waitsForKeyring_ = waitsForKeyring;
+    refusal_ = refusal;
+    emit hindranceChanged();
 }
 
 // What the answer doesn't name stays as it is.

@@ -25,17 +25,20 @@ public:
 
     // The booth's keys lie in a closed keyring: until somebody opens it, nothing reaches the store's cloud.
     bool waitsForKeyring() const { return waitsForKeyring_; }
+    // The server's words if it takes this computer for another one. Then nothing does until somebody signs in here.
+    const QString &refusal() const { return refusal_; }
 
 signals:
-    void named();          // the machine's id is known
-    void cloudReady();     // from now on, or for another store: what has waited can go out
-    void keyringChanged(); // waitsForKeyring()
+    void named();            // the machine's id is known
+    void cloudReady();       // from now on, or for another store: what has waited can go out
+    void hindranceChanged(); // waitsForKeyring() or refusal()
 
 private:
     QCoro::Task<> loadId();
     QCoro::Task<bool> loadKeys();
     QCoro::Task<> beat();
     QCoro::Task<> learn(QJsonObject answer, QString asked);
+    void setHindrance(bool waitsForKeyring, const QString &refusal);
 
     VendorApi &api_;
     AccountService &account_;
@@ -48,5 +51,6 @@ private:
     MachineKeys keys_;
     QSet<QString> storeMachines_;
     bool waitsForKeyring_ = false;
+    QString refusal_;
     QTimer everyMinute_;
 };

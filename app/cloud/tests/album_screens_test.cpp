@@ -375,8 +375,8 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
         async::wait(booth_.archive.save(guest, {.content = picture("blue"), .kind = kind}));
     async::wait(album_.rescan());
-    ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
-    album.tap(1); // after the finished prints
+    ASSERT_TRUE(waitFor([&] { return album.count() == 3; }));
+    album.tap(2); // after the finished prints
     album.removeChosen();
     ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
     EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), QStringList{others});
@@ -402,6 +402,18 @@ TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
     EXPECT_TRUE(allGoUp());
     ASSERT_TRUE(page::click(view, "testConnection"));
     EXPECT_TRUE(waitFor([&] { return notices_.text().startsWith("✅"); })) << notices_.text().toStdString();
+
+    // Its data has moved to another computer.
+    server_->fault("/api/oss/presign", "silence", 100);
+    for (int photo = 3; photo <= 7; ++photo)
+        booth_.shoot(group, picture("red"), photo);
+    server_->fault("/api/machines/heartbeat", "403");
+    async::wait(booth_.machine.heartbeat());
+    const auto saysToSignIn = [&] { return model.property("reasons").toStringList().join(' ').contains("重新登录"); };
+    EXPECT_TRUE(waitFor(saysToSignIn));
+    async::wait(booth_.machine.heartbeat());
+    EXPECT_FALSE(saysToSignIn());
+    server_->heal();
 
     model.chooseKind("beauty", false);
     model.chooseKind("composed", false);

@@ -15,6 +15,7 @@ namespace {
 AlbumIndex twoWeddings() {
     const auto photos = [](const QString &folder) {
         return QList<FoundPhoto>{{folder + "/合成图/H001.jpg", PhotoKind::Composed},
+                                 {folder + "/AI合成图/H001.jpg", PhotoKind::AiComposed},
                                  {folder + "/原图/D001.jpg", PhotoKind::Original},
                                  {folder + "/原图/D002.heic", PhotoKind::Original}};
     };
@@ -44,6 +45,7 @@ TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
     };
     const Case photos[] = {
         {"evt-1/composed/H001.jpg", 200, 200},
+        {"evt-1/aicomposed/H001.jpg", 200, 200},
         {"evt-2/composed/H001.jpg", 200, 200}, // whoever knows the id was given it
         {"Anna/composed/H001.jpg", 200, 404},
         {"Bea/composed/H001.jpg", 200, 404},

@@ -101,6 +101,25 @@ TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
     EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
 }
 
+// The guest reads that it gets into the album by itself.
+TEST_F(UploadsTest, APaintedPrintGoesWithThePlainOne) {
+    const auto choose = [this](const QStringList &kinds) {
+        async::wait(booth_->config.change([&](Settings &settings) { settings.vendorUploadKinds = kinds; }));
+    };
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const auto paint = [&](const QByteArray &content) {
+        for (const PhotoKind kind : {PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::AiStyle})
+            async::wait(booth_->archive.save(guest, {.content = content + photoKindKey(kind).toUtf8(), .kind = kind}));
+    };
+    choose({"beauty"});
+    paint("while no prints were chosen ");
+    choose({"composed"});
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 2; }));
+    paint("");
+    ASSERT_TRUE(allGoUp());
+    EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Composed, PhotoKind::AiComposed}));
+}
+
 // The operator touches it, sees how much would go up, and touches it again.
 TEST_F(UploadsTest, AKindThatIsTakenBackStaysAtHome) {
     const auto change = [this](const std::function<void(Settings &)> &edit) {

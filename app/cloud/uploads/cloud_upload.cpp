@@ -267,6 +267,11 @@ QCoro::Task<bool> CloudUpload::eraseNow() {
     co_return isAllGone;
 }
 
+bool CloudUpload::isChosen(const QString &kind) const {
+    const bool isPainted = kind == photoKindKey(PhotoKind::AiComposed);
+    return config_.settings().vendorUploadKinds.contains(isPainted ? photoKindKey(PhotoKind::Composed) : kind);
+}
+
 // UploadBackfill finds them once more if their kind is chosen again.
 void CloudUpload::leaveOutUnchosen() {
     QSet<BatchId> groups;

@@ -62,6 +62,9 @@ public:
     bool isOurs(const QString &eventId) const { return owners_.isOf(eventId, api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
+    // Whether the operator wants such photos in the cloud. Prints that the AI has painted are finished prints, too.
+    bool isChosen(const QString &kind) const;
+
     // For the phone that follows a session: "uploadStatus" of its print, which is "disabled", "uploading", "ready" or
     // "failed", and "albumUrl" once it is there.
     QJsonObject uploadStatusSummary(const BatchId &batch, bool isComposing) const;
@@ -81,7 +84,6 @@ private:
     using Edit = std::function<void(UploadTask &)>;
 
     QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
-    bool isChosen(const QString &kind) const { return config_.settings().vendorUploadKinds.contains(kind); }
     void leaveOutUnchosen();
     void followEvents();
     QCoro::Task<> restore(bool startsAnew);

@@ -1,6 +1,7 @@
 #include "cloud/uploads/upload_backfill.h"
 
 #include "base/background.h"
+#include "cloud/album/album_index.h"
 
 #include <QFileInfo>
 
@@ -104,8 +105,8 @@ QCoro::Task<> UploadBackfill::run() {
 QCoro::Task<> UploadBackfill::search() {
     if (!api_.isCloudReady() || !uploads_.isRestored()) co_return;
     QList<PhotoKind> kinds;
-    for (const QString &key : config_.settings().vendorUploadKinds)
-        if (const auto kind = photoKindFromKey(key)) kinds << *kind;
+    for (PhotoKind kind : albumKinds)
+        if (uploads_.isChosen(photoKindKey(kind))) kinds << kind;
     auto listing = folders_.album({});
     EventFolders::Album album = co_await listing;
     album.folders.removeIf([this](const AlbumFolder &folder) { return !uploads_.isOurs(folder.event.eventId); });

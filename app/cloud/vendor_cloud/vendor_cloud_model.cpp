@@ -8,7 +8,7 @@ VendorCloudModel::VendorCloudModel(const Services &services) : services_(service
     connect(&services_.config, &AppConfig::changed, this, &VendorCloudModel::changed);
     connect(&services_.uploads, &CloudUpload::changed, this, &VendorCloudModel::explain);
     connect(&services_.reports, &EventReports::refusalsChanged, this, &VendorCloudModel::explain);
-    connect(&services_.machine, &MachineService::keyringChanged, this, &VendorCloudModel::explain);
+    connect(&services_.machine, &MachineService::hindranceChanged, this, &VendorCloudModel::explain);
     explain();
 }
 
@@ -23,8 +23,13 @@ void VendorCloudModel::explain() {
     const QMap<QString, QString> refusals = services_.reports.refusals();
     reasons_.clear();
     hasMendable_ = !refusals.isEmpty();
-    if (pending() > 0 && services_.api.hasCloud() && services_.machine.waitsForKeyring())
-        reasons_ << text("upload_why_keyring");
+    const MachineService &machine = services_.machine;
+    if (pending() > 0 && services_.api.hasCloud()) {
+        if (machine.waitsForKeyring())
+            reasons_ << text("upload_why_keyring");
+        else if (!machine.refusal().isEmpty())
+            reasons_ << text("upload_why_unknown_machine", {{"reason", machine.refusal()}});
+    }
     const auto add = [this](const QString &subject, const QString &reason) {
         const QString whole = text("upload_why", {{"subject", subject}, {"reason", reason}});
         const QString line = whole.size() > longest ? whole.first(longest) + "…" : whole;

@@ -151,6 +151,33 @@ TEST_F(PhotographerSyncTest, ANewBoothLeavesWhatIsOver) {
     EXPECT_TRUE(isTaken(late, old.id));
 }
 
+// The code on a print is found at home, too. Photographers may deliver later on purpose.
+TEST_F(PhotographerSyncTest, AGuestsPhotoForAPartyThatIsOverPrintsAtNoOther) {
+    const QStringList fromAGuest{"source=guest", "guestPrintQueue=true", "guestComplete=true"};
+    const auto isPrinted = [&](const Event &event, const QStringList &wishes) {
+        const QString id = deliver(1, QStringList{"eventId=" + event.id} + wishes);
+        async::wait(sync.look());
+        EXPECT_TRUE(waitFor([&] { return booth.job(event, id).phase == JobPhase::Done; }));
+        return booth.ordered(id) == 1;
+    };
+    const auto move = [this](const Event &event, int days) {
+        async::wait(booth.booth.events.edit(event.id, [days](Event &edited) {
+            edited.date = QDateTime::currentDateTime().addDays(days);
+            edited.end = edited.date.addDays(-400);
+        }));
+    };
+    const Event other = booth.booth.add("草坪婚礼");
+    move(other, 0);
+    EXPECT_TRUE(isPrinted(other, fromAGuest));
+    move(other, -1);
+    EXPECT_FALSE(isPrinted(other, fromAGuest));
+    EXPECT_TRUE(isPrinted(other, {}));
+    move(party, -30);
+    EXPECT_TRUE(isPrinted(party, fromAGuest)) << "whose guests are here, whatever day it has";
+    async::wait(booth.booth.events.setStatus(party.id, EventStatus::Completed));
+    EXPECT_FALSE(isPrinted(party, fromAGuest));
+}
+
 // The booth gets to know the event by its photos, and prints them when the operator has looked at its settings.
 TEST_F(PhotographerSyncTest, WaitsForAnEventThatIsntHereYet) {
     const QString id = deliver(1, {"eventId=elsewhere", "templateId=unknown"});

@@ -1,7 +1,8 @@
 'use strict';
 // What all pages of the album share: cards of photos, whose pictures are loaded as they come into view.
 
-const kindLabels = {composed: '合成图', aistyle: 'AI特效', beauty: '美颜成片', gif: '动图', original: '原图', videos: '录像'};
+const kindLabels = {composed: '合成图', aicomposed: 'AI合成图', aistyle: 'AI特效', beauty: '美颜成片', gif: '动图',
+    original: '原图', videos: '录像'};
 const kindLabel = kind => kindLabels[kind] || kind;
 
 // WeChat saves nothing from a link, but whatever a finger is held on.
