@@ -47,6 +47,7 @@ Rectangle {
         }
         UpdateNotice {
             anchors.fill: parent
+            visible: !root.view.forGuests
             model: root.updates
             barBelow: frame.barBelow
         }

@@ -31,7 +31,7 @@ protected:
     UpdateChecker checker_{booth_.api, booth_.preferences, {"4.7.149", "1045", "v1.035测试版"}};
     UpdateInstaller installer_{booth_.api, guard_, PackageInstaller(maker_.keys()), folder_.filePath("updates"),
                                [] { FAIL() << "the booth is busy"; }};
-    UpdateModel model_{{checker_, installer_, locale_, navigator_, mode_}};
+    UpdateModel model_{{checker_, installer_, locale_, navigator_}};
     QQuickView view_;
 };
 

@@ -11,7 +11,6 @@ static void follow(const UpdateServices &services, Model *model) {
     QObject::connect(&services.checker, &UpdateChecker::changed, model, &Model::changed);
     QObject::connect(&services.installer, &UpdateInstaller::changed, model, &Model::changed);
     QObject::connect(&services.locale, &LocaleService::changed, model, &Model::changed);
-    QObject::connect(&services.mode, &AppModeHolder::changed, model, &Model::changed);
 }
 
 UpdateDialogModel::UpdateDialogModel(const UpdateServices &services) : services_(services) { follow(services, this); }
@@ -99,7 +98,7 @@ UpdateModel::UpdateModel(const UpdateServices &services) : services_(services), 
 
 QString UpdateModel::notice() const {
     const auto release = services_.checker.newer();
-    if (services_.mode.isKiosk() || !release || services_.checker.isPutOff()) return {};
+    if (!release || services_.checker.isPutOff()) return {};
     if (isLoading()) return services_.locale.text("update_notice_loading");
     if (services_.installer.isReadyFor(*release)) return services_.locale.text("update_notice_ready");
     return services_.locale.text("update_notice", {{"release", release->label()}});

@@ -12,7 +12,6 @@ struct UpdateServices {
     UpdateInstaller &installer;
     const LocaleService &locale;
     Navigator &navigator;
-    const AppModeHolder &mode;
 };
 
 // The window in which the operator fetches and installs one release.

@@ -15,7 +15,7 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
             links,
             rooms.events.events,
             core.navigator,
-            [&core] { return core.routes.isForGuests(core.navigator.currentRoute(), core.mode); },
+            [&core] { return core.hasGuests(); },
             core.patience,
             voiceOf(rooms.sounds)};
 }

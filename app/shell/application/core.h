@@ -39,14 +39,18 @@ struct Core {
     Core(const AppPaths &appPaths, Channels &runner, QWindow &window)
         : paths(appPaths), channels(runner), log(paths.logs()), preferences(paths.preferences()),
           windowTrace(paths.home()), windowControl(window) {
-        installGuard.add([this] { return QString(mode.isKiosk() ? "update_busy_guests" : ""); });
-        notices.setGuestsPresent(mode.isKiosk());
-        QObject::connect(&mode, &AppModeHolder::changed, &notices,
-                         [this] { notices.setGuestsPresent(mode.isKiosk()); });
-        QObject::connect(&navigator, &Navigator::changed, &notices,
-                         [this] { notices.setPage(navigator.pages().isEmpty() ? 0 : navigator.pages().last().id); });
+        installGuard.add([this] { return QString(hasGuests() ? "update_busy_guests" : ""); });
+        const auto follow = [this] {
+            notices.setGuestsPresent(hasGuests());
+            notices.setPage(navigator.pages().isEmpty() ? 0 : navigator.pages().last().id);
+        };
+        follow();
+        QObject::connect(&mode, &AppModeHolder::changed, &notices, follow);
+        QObject::connect(&navigator, &Navigator::changed, &notices, follow);
         exit.add([this] { return stability.markClean(); }); // first: whatever hangs later was no crash
     }
+
+    bool hasGuests() const { return routes.isForGuests(navigator.currentRoute(), mode); }
 
     const AppPaths paths;
     Channels &channels; // to the machine's services

@@ -12,12 +12,12 @@ UpdatesRoom::UpdatesRoom(Core &core, AccountRoom &account)
     : checker(account.api, core.preferences, {build::version(), build::number(), build::versionLabel()}),
       installer(account.api, core.installGuard, PackageInstaller(AppPaths::shipped("release_key")),
                 core.paths.updatesFolder(), quitting(core)),
-      notice({checker, installer, core.locale, core.navigator, core.mode}) {
+      notice({checker, installer, core.locale, core.navigator}) {
     core.startup.add(StartupStep::ReleaseChecker, [this, &core] { return start(&core); });
     QObject::connect(&core.window, &WindowService::focusGained, &checker, &UpdateChecker::checkIfDue);
     core.settingsCards.add(SettingsPlace::About, "Cloud/updates/UpdateCard", [this, &core](PageHandle &) {
         return std::make_unique<UpdateModel>(
-            UpdateServices{checker, installer, core.locale, core.navigator, core.mode});
+            UpdateServices{checker, installer, core.locale, core.navigator});
     });
 }
 

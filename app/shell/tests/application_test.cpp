@@ -252,6 +252,20 @@ TEST_F(ApplicationTest, TheOperatorHasAGuestsPhotosAlsoWithoutAPrint) {
     end();
 }
 
+TEST_F(ApplicationTest, GuestsWhomTheOperatorLetsInReadNothingOfHis) {
+    Core &core = start();
+    core.mode.set(AppMode::admin);
+    core.navigator.replaceRoute("/dashboard");
+    core.navigator.openRoute("/template-select"); // as the workbench does
+    core.notices.problem("磁盘已满");
+    EXPECT_EQ(core.notices.text(), "");
+    EXPECT_EQ(core.installGuard.busyReason(), "update_busy_guests");
+    core.navigator.replaceRoute("/dashboard");
+    EXPECT_TRUE(waitFor([&] { return core.notices.text() == "磁盘已满"; }));
+    EXPECT_EQ(core.installGuard.busyReason(), "");
+    end();
+}
+
 TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
     Core &core = start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));
