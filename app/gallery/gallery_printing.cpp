@@ -4,12 +4,28 @@
 #include "gallery/offered_template.h"
 #include "photos/photo_records.h"
 #include "photos/shared_file.h"
+#include "printing/printed_photo.h"
 
 using namespace std::chrono_literals;
+
+static constexpr std::chrono::milliseconds diskPatience = 30s;
 
 QString GalleryPrinting::templateIdOf(const GalleryItem &print) const {
     const Template *const design = templateOf(print, services_.templates, services_.events);
     return design ? design->id : QString();
+}
+
+QCoro::Task<QString> GalleryPrinting::checkedTemplate(QString templateId, QString print) {
+    const Template *const known = services_.templates.findTemplate(templateId);
+    if (!known) co_return templateId;
+    const auto compare = [print, design = *known] { return hasShapeOf(readPhoto(print), design); };
+    try {
+        auto comparing = async::withTimeout(async::inOwnThread(compare), diskPatience);
+        const bool isSame = co_await comparing;
+        if (!isSame) templateId.clear();
+    } catch (const std::exception &) { // printing tells
+    }
+    co_return templateId;
 }
 
 QCoro::Task<QList<PrinterProfile>>
@@ -69,7 +85,7 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     const auto leave = qScopeGuard([&service, place] { service.releasePlace(place); });
     const QString path = order.path;
     const auto read = [path] { return std::pair(readPhoto(path), numberOfPrint(path)); };
-    auto reading = async::withTimeout(async::inOwnThread(read), 30s, "磁盘没有响应");
+    auto reading = async::withTimeout(async::inOwnThread(read), diskPatience, "磁盘没有响应");
     PrintRequest request;
     const auto photo = co_await reading;
     request.image = photo.first;
@@ -78,11 +94,17 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     const Event *event = services_.events.find(order.eventId);
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 
-    const Template *const design = services_.templates.findTemplate(order.templateId);
-    if (!design)
-        for (const PrinterProfile &printer : order.printers)
-            checkLength(printer, request.image);
+    const Template *design = services_.templates.findTemplate(order.templateId);
+    if (design && !hasShapeOf(request.image, *design)) design = nullptr;
     request.profiles = order.printers;
+    if (!design) {
+        co_await service.history().load();
+        const PrintJobRef first = firstOrderOf(service.history().history(), order.eventId, path);
+        for (PrinterProfile &printer : request.profiles) {
+            printer = first ? adaptedTo(printer, *first) : adaptedTo(printer, std::nullopt);
+            checkLength(printer, request.image);
+        }
+    }
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
     request.templateId = design ? design->id : QString();

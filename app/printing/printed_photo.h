@@ -18,6 +18,9 @@ struct PrintedPhoto {
 // The photo of a record.
 PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record);
 
+// The first order of a file's print, which knows how it is meant. Null if there was none.
+PrintJobRef firstOrderOf(const PrintHistory &history, const QString &eventId, const QString &file);
+
 // Whether a job that ended without a print can be ordered anew. That works once, then the new job stands for it; a
 // failed one that the operator has taken off the list gives the place back.
 bool canResubmit(const PrintHistory &history, const PrintJob &job);

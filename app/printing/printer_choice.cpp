@@ -92,6 +92,19 @@ PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &
     return adaptedToStrips(profile, design && design->duplexStrip && panoramaOf(design).isEmpty());
 }
 
+PrinterProfile adaptedTo(PrinterProfile profile, const PrintJob &earlier) {
+    return adaptedToStrips(profile, earlier.submittedProfile && earlier.submittedProfile->printMode == stripMode);
+}
+
+bool hasShapeOf(const QByteArray &picture, const Template &design) {
+    constexpr double rounding = 0.01;
+    const auto lengthOf = [](const QSizeF &size) { // whichever way it lies
+        return std::max(size.width(), size.height()) / std::min(size.width(), size.height());
+    };
+    const double wanted = lengthOf(canvasInches(design));
+    return std::abs(lengthOf(photoSize(picture)) - wanted) < wanted * rounding;
+}
+
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterService &service,
                                                std::optional<Template> design, IfGone ifGone, IfUnbound ifUnbound) {
     co_await profiles.load();
@@ -183,14 +196,13 @@ QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &pro
                                                       QByteArray picture) {
     co_await profiles.load();
     co_await templates.ensureLoaded();
-    const std::optional<Template> design = templateOf(templates, *record);
+    std::optional<Template> design = templateOf(templates, *record);
+    if (design && !hasShapeOf(picture, *design)) design.reset();
     auto choosing = printersAgain(profiles, service, design, record, copies);
     QList<PrinterProfile> route = co_await choosing;
     if (design) co_return std::move(route);
-    // What it was ordered as is known all the same.
-    const bool isStrip = record->submittedProfile && record->submittedProfile->printMode == stripMode;
     for (PrinterProfile &profile : route) {
-        if (isStrip) profile = adaptedToStrips(profile, true);
+        profile = adaptedTo(profile, *record);
         checkLength(profile, picture);
     }
     co_return std::move(route);

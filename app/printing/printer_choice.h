@@ -19,6 +19,13 @@ PrinterProfile plainProfile(const PrinterInfo &printer);
 // A profile that somebody has picked for a template's print: strips print as strips.
 PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &design);
 
+// Whether a print can have been made from the template as it is now. If not, its paper was changed since, and the
+// template tells no more about the print than one that is gone.
+bool hasShapeOf(const QByteArray &picture, const Template &design);
+
+// A profile for a print without a template that was ordered before: strips print as strips again.
+PrinterProfile adaptedTo(PrinterProfile profile, const PrintJob &earlier);
+
 // For a print without a template, or whose template is gone: its shape tells its length. Throws if it can't print with
 // the profile, since a panorama takes its own paper and nothing else does.
 void checkLength(const PrinterProfile &profile, const QByteArray &picture);
