@@ -4,6 +4,13 @@
 #include "printing/printer_service.h"
 #include "templates/template_service.h"
 
+// A guest's finished print, for whoever prints it again.
+struct FinishedPrint {
+    QByteArray picture;
+    std::optional<Template> design = {}; // none: it is a photo by itself
+    QFuture<QString> file = {};          // see PrintRequest
+};
+
 // The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of
 // its kind or photo printers: no photo goes to an office printer because the paper is out.
 QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);

@@ -1,7 +1,6 @@
 #include "print_screens/options/print_options_model.h"
 
 #include "print_screens/paper/ds620_model.h"
-#include "printing/printer_choice.h"
 
 #include <QPointer>
 
@@ -170,12 +169,15 @@ QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
     submitting_ = true;
     emit changed();
     try {
-        PrintRequest request;
-        request.profiles = {profile};
-        request.templateName = "Untitled";
         auto colouring = latestPrint_();
-        request.image = co_await colouring;
-        checkLength(profile, request.image);
+        const FinishedPrint latest = co_await colouring;
+        checkLength(profile, latest.picture);
+        PrintRequest request;
+        request.image = latest.picture;
+        request.profiles = {adaptedTo(profile, latest.design)};
+        request.templateName = latest.design ? latest.design->name : "Untitled";
+        request.templateId = latest.design ? latest.design->id : QString();
+        request.file = latest.file;
         auto submitting = desk.service.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
         if (receipt.isHeldUp) {
