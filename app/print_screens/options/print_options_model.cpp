@@ -130,11 +130,17 @@ void PrintOptionsModel::printTestPage() {
 QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
     const QPointer self = this;
     const PrintDesk desk = desk_;
+    PrinterProfile profile = plainProfile(printer);
+    profile.copies = copies_;
+    profile.paperSize = paperSize_;
+    profile.colorPrint = colorPrint_;
+    profile.quality = quality_;
+    profile.duplex = duplex_;
     testing_ = true;
     emit changed();
     desk.notices.info(desk.text("told_test_begins", {{"printer", printer.name}}));
     try {
-        auto printing = printPrinterTestPage(desk.service, printer, copies_, paperSize_);
+        auto printing = printPrinterTestPage(desk.service, printer, profile);
         const TestPrint test = co_await printing;
         desk.requirePrinted(test);
         desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_printed",

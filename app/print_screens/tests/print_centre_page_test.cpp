@@ -134,11 +134,13 @@ struct PrintCentrePageTest : testing::Test {
 } // namespace
 
 TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
+    model.options()->setProperty("colorPrint", false);
     ASSERT_TRUE(printTestPage(1)); // the one that writes files
     ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, 1));
     EXPECT_TRUE(waitFor([&] { return notices.tone() == NoticeService::Success; }));
     const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
     ASSERT_EQ(prints.size(), 1);
+    EXPECT_TRUE(prints.first().contains("GRAY"));
     EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
 
     for (const int waiting : {1, 2, 3}) { // the third has no place yet
