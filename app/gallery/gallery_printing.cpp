@@ -8,8 +8,6 @@
 
 using namespace std::chrono_literals;
 
-static constexpr std::chrono::milliseconds diskPatience = 30s;
-
 QString GalleryPrinting::templateIdOf(const GalleryItem &print) const {
     const Template *const design = templateOf(print, services_.templates, services_.events);
     return design ? design->id : QString();
@@ -20,10 +18,10 @@ QCoro::Task<QString> GalleryPrinting::checkedTemplate(QString templateId, QStrin
     if (!known) co_return templateId;
     const auto compare = [print, design = *known] { return hasShapeOf(readPhoto(print), design); };
     try {
-        auto comparing = async::withTimeout(async::inOwnThread(compare), diskPatience);
+        auto comparing = async::withTimeout(async::inOwnThread(compare), 2s);
         const bool isSame = co_await comparing;
         if (!isSame) templateId.clear();
-    } catch (const std::exception &) { // printing tells
+    } catch (const std::exception &) { // nobody waits for a slow disk twice: submit() looks as well
     }
     co_return templateId;
 }
@@ -85,20 +83,19 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     const auto leave = qScopeGuard([&service, place] { service.releasePlace(place); });
     const QString path = order.path;
     const auto read = [path] { return std::pair(readPhoto(path), numberOfPrint(path)); };
-    auto reading = async::withTimeout(async::inOwnThread(read), diskPatience, "磁盘没有响应");
+    auto reading = async::withTimeout(async::inOwnThread(read), 30s, "磁盘没有响应");
     PrintRequest request;
     const auto photo = co_await reading;
+    co_await service.history().load();
     request.image = photo.first;
     request.photo = photo.second;
     request.file = QtFuture::makeReadyFuture(path);
     const Event *event = services_.events.find(order.eventId);
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 
-    const Template *design = services_.templates.findTemplate(order.templateId);
-    if (design && !hasShapeOf(request.image, *design)) design = nullptr;
+    const Template *const design = services_.templates.findTemplate(order.templateId);
     request.profiles = order.printers;
-    if (!design) {
-        co_await service.history().load();
+    if (!design || !hasShapeOf(request.image, *design)) {
         const PrintJobRef first = firstOrderOf(service.history().history(), order.eventId, path);
         for (PrinterProfile &printer : request.profiles) {
             printer = first ? adaptedTo(printer, *first) : adaptedTo(printer, std::nullopt);
