@@ -25,13 +25,19 @@ bool isReady(const PrinterService &service, const PrinterInfo &printer) {
     return printer.canPrint() && service.holdOf(printer.id) == Obstacle::None;
 }
 
-QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterService &service, PrinterProfile settings, IfUnbound ifUnbound) {
+// What is known of the printers gets no older than this, unless they don't answer.
+QCoro::Task<> lookForPrinters(PrinterService &service, std::chrono::milliseconds oldest) {
     try {
-        auto looking = async::withTimeout(service.printers().refresh(), 5s);
+        auto looking = async::withTimeout(service.printers().refresh(oldest), 5s);
         co_await looking;
-    } catch (const async::TimedOut &) { // what was known before
+    } catch (const async::TimedOut &) {
         qWarning("[PrinterService] 打印机没有及时答复");
     }
+}
+
+QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterService &service, PrinterProfile settings, IfUnbound ifUnbound) {
+    auto looking = lookForPrinters(service, 8s);
+    co_await looking;
     const QList<PrinterInfo> candidates = photoPrinters(service.printers().printers());
     const auto ready = std::find_if(candidates.begin(), candidates.end(),
                                     [&](const PrinterInfo &printer) { return isReady(service, printer); });
@@ -148,6 +154,8 @@ static QCoro::Task<QList<PrinterProfile>> printersForFirst(PrinterProfileService
     const QList<PrinterProfile> bound = co_await choosing;
     if (!bound.isEmpty()) co_return bound;
     const PrinterProfile own = profiles.byId(record->profileId).value_or(*record->submittedProfile);
+    auto looking = lookForPrinters(service, 0ms); // the print before this one may have shown that it has no paper
+    co_await looking;
     const PrinterInfo *const printer = own.hasRealPrinter() ? service.printers().find(own.printerId) : nullptr;
     const bool isReadyNow = printer && isReady(service, *printer);
     if (isReadyNow || isPanoramaMode(own.printMode)) co_return QList{adaptedTo(own, design)};

@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QThread>
 #include <gtest/gtest.h>
 
 namespace {
@@ -240,6 +241,10 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     EXPECT_EQ(reprint(refused("pair", "named:dead"), 1), "a standard, b standard");
     EXPECT_EQ(reprint(refused("unbound", "named:dead"), 1), "a standard");
     EXPECT_EQ(reprint(refused("unbound", "named:b"), 1), "b standard"); // somebody has picked it
+    driver->printers.last().status = PrinterStatus::PaperOut;           // as the print before this one has shown
+    QThread::msleep(2);                                                 // or the list isn't older than that
+    EXPECT_EQ(reprint(refused("unbound", "named:b"), 1), "a standard");
+    plug({printer("a"), printer("b")});
     PrintJob jammed = refused("pair", "named:dead"), test = refused("", "named:dead");
     jammed.paperAttempted = true;
     test.sessionRef = testPageRef;
