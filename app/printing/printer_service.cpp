@@ -458,7 +458,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.storedPicture = job->srcAsset;
     const QString key = recordKey(*job);
     co_await submission_.settle(key); // or the old job might print as well
-    const bool hasComeOut = job->status != PrintJobStatus::Done && jobOf(key)->status == PrintJobStatus::Done;
+    const bool hasComeOut = job->status == PrintJobStatus::Error && jobOf(key)->status == PrintJobStatus::Done;
     if (hasComeOut) copies -= job->copies; // it was missed, and is the first of those that somebody wants
     if (copies < 1) throw Problem("这张刚刚已出纸，不会重复打印");
     if (reprintRoute_) {

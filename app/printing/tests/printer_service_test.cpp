@@ -318,6 +318,18 @@ TEST_F(PrinterServiceTest, CountsTheSheetsThatCameOutWithoutIt) {
     }
 }
 
+// Its sheet comes out just when somebody orders one more.
+TEST_F(PrinterServiceTest, PrintsAnotherCopyOfWhatIsPrinting) {
+    makeTrouble("photo", "paper-out");
+    submit(request("one"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return newest().status == PrintJobStatus::Printing; }));
+    const async::Shared another(service.reprint(key));
+    async::wait(store.change(key, [](PrintJob &job) { job.status = PrintJobStatus::Done; }));
+    ASSERT_TRUE(waitFor([&] { return another.future().isFinished(); }));
+    EXPECT_EQ(another.future().result().records.size(), 1);
+}
+
 // A printer without paper has two photos and the third waits, when the booth starts again. The operator orders them all
 // anew, with two taps on each.
 TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
