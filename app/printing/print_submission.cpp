@@ -318,7 +318,10 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
                       << QString::number(run->sinceOrdered.elapsed()) + "ms";
     if (!jobTimer_.isActive()) jobTimer_.start();
-    const Edit printing = [systemJob](PrintJob &job) {
+    const Edit printing = [systemJob, paper = run->used->driverPaper](PrintJob &job) {
+        PrinterProfile profile = *job.submittedProfile;
+        profile.driverPaper = paper; // the roll that it counts on, also if the booth doesn't see its end
+        job.submittedProfile = std::make_shared<PrinterProfile>(profile);
         job.id = systemJob;
         job.status = PrintJobStatus::Printing;
         job.paperAttempted = true;

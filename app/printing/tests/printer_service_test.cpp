@@ -307,6 +307,7 @@ TEST_F(PrinterServiceTest, CountsTheSheetsThatCameOutWithoutIt) {
         if (whileItStarts) {
             for (const QString &key : keys)
                 EXPECT_TRUE(waitFor([&] { return statusOf(key) == PrintJobStatus::Done; }));
+            EXPECT_TRUE(next.store.history().byKey(keys[0])->submittedProfile->driverPaper) << "tells the roll";
         } else { // somebody misses them
             EXPECT_THROW(async::wait(next.service.reprint(keys[0], 1)), Problem);
             EXPECT_EQ(async::wait(next.service.reprint(keys[1], 3)).records.size(), 2);
