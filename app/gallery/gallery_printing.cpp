@@ -4,12 +4,26 @@
 #include "gallery/offered_template.h"
 #include "photos/photo_records.h"
 #include "photos/shared_file.h"
+#include "printing/printed_photo.h"
 
 using namespace std::chrono_literals;
 
 QString GalleryPrinting::templateIdOf(const GalleryItem &print) const {
     const Template *const design = templateOf(print, services_.templates, services_.events);
     return design ? design->id : QString();
+}
+
+QCoro::Task<QString> GalleryPrinting::checkedTemplate(QString templateId, QString print) {
+    const Template *const known = services_.templates.findTemplate(templateId);
+    if (!known) co_return templateId;
+    const auto compare = [print, design = *known] { return hasShapeOf(readPhoto(print), design); };
+    try {
+        auto comparing = async::withTimeout(async::inOwnThread(compare), 2s);
+        const bool isSame = co_await comparing;
+        if (!isSame) templateId.clear();
+    } catch (const std::exception &) { // nobody waits for a slow disk twice: submit() looks as well
+    }
+    co_return templateId;
 }
 
 QCoro::Task<QList<PrinterProfile>>
@@ -72,6 +86,7 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     auto reading = async::withTimeout(async::inOwnThread(read), 30s, "磁盘没有响应");
     PrintRequest request;
     const auto photo = co_await reading;
+    co_await service.history().load();
     request.image = photo.first;
     request.photo = photo.second;
     request.file = QtFuture::makeReadyFuture(path);
@@ -79,10 +94,14 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 
     const Template *const design = services_.templates.findTemplate(order.templateId);
-    if (!design)
-        for (const PrinterProfile &printer : order.printers)
-            checkLength(printer, request.image);
     request.profiles = order.printers;
+    if (!design || !hasShapeOf(request.image, *design)) {
+        const PrintJobRef first = firstOrderOf(service.history().history(), order.eventId, path);
+        for (PrinterProfile &printer : request.profiles) {
+            printer = first ? adaptedTo(printer, *first) : adaptedTo(printer, std::nullopt);
+            checkLength(printer, request.image);
+        }
+    }
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
     request.templateId = design ? design->id : QString();

@@ -36,6 +36,9 @@ public:
     // The template whose printer prints it; empty: somebody must pick one.
     QString templateIdOf(const GalleryItem &print) const;
 
+    // The same id, or none if the template's paper was changed since the print was made.
+    QCoro::Task<QString> checkedTemplate(QString templateId, QString print);
+
     // Waiting: the order is safe, but no printer is ready for it. NeedsStaff: nor will one be by itself. The answer
     // tells about a failure, at once or later.
     enum class Ordered { No, Yes, Waiting, NeedsStaff };

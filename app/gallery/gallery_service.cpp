@@ -255,7 +255,13 @@ QCoro::Task<> GalleryService::count(PrintJob job) {
     const bool isReprint = !job.reprintOf.isEmpty(); // perhaps of a print that lies elsewhere by now
     if (copies == 0 || (job.photoFile.isEmpty() && !isReprint)) co_return;
     if (isReprint && !hasList_) co_await refresh();
-    const QString path = isReprint ? fileOf(job) : job.photoFile;
+    QString path = job.photoFile;
+    if (isReprint && !find(path)) {
+        // One of the photos in a print may have been printed alone. It is called like the print, and lies elsewhere.
+        const auto isThere = [path] { return QFile::exists(path); };
+        auto looking = async::inOwnThread(isThere);
+        if (!co_await looking) path = fileOf(job);
+    }
     if (path.isEmpty()) co_return;
     auto counting = sidecars_.addPrintedCount(path, copies);
     co_await counting;
@@ -263,7 +269,6 @@ QCoro::Task<> GalleryService::count(PrintJob job) {
 
 // Two prints may have one number: with the AI's photos and without. It tells only where a record names no file.
 QString GalleryService::fileOf(const PrintJob &job) const {
-    if (find(job.photoFile)) return job.photoFile;
     const QString name = job.photoFile.section('/', -1);
     const bool isOldOrder = name.isEmpty() && job.sessionRef.startsWith("photo_");
     for (const GalleryItemRef &print : prints_) {

@@ -57,6 +57,8 @@ QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
     emit printChanged();
     GalleryPrinting &prints = printing_;
     const NoticeService::Answer answer = prints.desk().notices.answer();
+    auto checking = prints.checkedTemplate(order.templateId, order.path);
+    order.templateId = co_await checking;
     auto choosing = prints.choosePrinters(order.templateId, &picker_, "gallery_pick_printer");
     order.printers = co_await choosing;
     if (!order.printers.isEmpty()) {

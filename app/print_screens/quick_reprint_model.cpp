@@ -94,7 +94,7 @@ void QuickReprintModel::setEvent(const QString &eventId) {
 }
 
 QuickReprintModel::State QuickReprintModel::stateOf(const PrintedPhoto &photo) const {
-    if (submitting_.contains(photoKey(photo.newest()))) return Submitting;
+    if (submitting_.contains(photo.key())) return Submitting;
     if (sourceOf(service_.history(), photo)) return Ready;
     return photo.newest().remote ? Elsewhere : Missing;
 }
@@ -111,7 +111,7 @@ void QuickReprintModel::setCopies(int copies) {
 
 void QuickReprintModel::reprint(int row) {
     if (row < 0 || row >= count()) return;
-    const QString photo = photoKey(rows_[size_t(row)]->newest());
+    const QString photo = rows_[size_t(row)]->key();
     const PrintJobRef source = sourceOf(service_.history(), *rows_[size_t(row)]);
     if (source && !submitting_.contains(photo)) async::detach(this, order(source, photo), logProblem);
 }
@@ -154,7 +154,7 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
     const PrintJob &newest = photo.newest();
     switch (role) {
     case Photo:
-        return photoKey(newest);
+        return photo.key();
     case Number:
         return desk_.numberOf(newest);
     case EventName:

@@ -318,7 +318,10 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
                       << QString::number(run->sinceOrdered.elapsed()) + "ms";
     if (!jobTimer_.isActive()) jobTimer_.start();
-    const Edit printing = [systemJob](PrintJob &job) {
+    const Edit printing = [systemJob, paper = run->used->driverPaper](PrintJob &job) {
+        PrinterProfile profile = *job.submittedProfile;
+        profile.driverPaper = paper; // the roll that it counts on, also if the booth doesn't see its end
+        job.submittedProfile = std::make_shared<PrinterProfile>(profile);
         job.id = systemJob;
         job.status = PrintJobStatus::Printing;
         job.paperAttempted = true;
@@ -429,16 +432,18 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
     }
 }
 
-QCoro::Task<> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
+QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
     const PrintJobRef job = store_.history().byKey(recordKey);
-    if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
+    if (!job || job->remote || job->status != PrintJobStatus::Error) co_return true;
     const QString printerId = effectivePrinterId(*job), id = job->id;
     const QString mode = job->submittedProfile ? job->submittedProfile->printMode : PrinterProfile().printMode;
     PrintDriver *driver = printers_.driverFor(printerId, mode);
     DriverJobState state{PrintJobStatus::Queued, {}};
     if (driver) state = co_await stateAt(*driver, job);
     const auto isAtPrinter = [&state] { return state.status == PrintJobStatus::Printing; };
-    if (isAtPrinter() && takenBefore.isValid() && state.takenAt > takenBefore) co_return;
+    // A photo may have come long before its order.
+    const bool isNew = takenBefore.isValid() && (job->createdAt > takenBefore || state.takenAt > takenBefore);
+    if (isAtPrinter() && isNew) co_return false;
     // Nobody can stop a sheet that is coming out: it would lie there beside its reprint.
     for (const QDeadlineTimer limit(1min); state.isComingOut && !limit.hasExpired() && !stopped_;) {
         co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
@@ -449,6 +454,7 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) 
         state = co_await stateAt(*driver, job);
     }
     if (isAtPrinter()) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
+    if (store_.history().byKey(recordKey)->status != PrintJobStatus::Error) co_return true; // somebody else asked, too
     const bool isOut = state.status == PrintJobStatus::Done;
     const Edit learn = [isOut, hasOnlyWaited = state.hasOnlyWaited](PrintJob &changed) {
         changed.paperAttempted = !hasOnlyWaited;
@@ -460,12 +466,13 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) 
     if (state.status != PrintJobStatus::Queued) co_await store_.change(recordKey, learn);
     if (isOut) emit ended(*store_.history().byKey(recordKey));
     const auto found = runs_.find(recordKey);
-    if (found == runs_.end()) co_return;
+    if (found == runs_.end()) co_return true;
     const RunRef run = found->second;
-    if (!std::exchange(run->uncertain, false)) co_return;
+    if (!std::exchange(run->uncertain, false)) co_return true;
     runs_.erase(recordKey);
     dispatcher_.finish(recordKey);
     holds_.release(run->printer, Obstacle::SheetInDoubt);
+    co_return true;
 }
 
 void PrintSubmission::stop() {

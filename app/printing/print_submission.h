@@ -54,9 +54,9 @@ public:
     QCoro::Task<> cancel(QString recordKey);
 
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
-    // printer does not print it later. Throws if it may. One whose sheet has come out is done then. What its printer
-    // got only after `takenBefore` stays there.
-    QCoro::Task<> settle(QString recordKey, QDateTime takenBefore = {});
+    // printer does not print it later. Throws if it may. One whose sheet has come out is done then. What was ordered or
+    // taken only after `takenBefore` stays at its printer: then the answer is false.
+    QCoro::Task<bool> settle(QString recordKey, QDateTime takenBefore = {});
 
     // For the program's end: nothing more is handed over.
     void stop();

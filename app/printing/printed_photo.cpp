@@ -17,6 +17,9 @@ bool PrintedPhoto::isOrdered() const {
     });
 }
 
+// The file's, which stays when its event moves.
+static QString nameOf(const QString &path) { return path.sliced(path.lastIndexOf('/') + 1); }
+
 // Whether a printer had one of the jobs in this one's place, also if it failed: the sheet may have come out.
 static bool mayHavePrinted(const PrintHistory &history, const PrintJob &job) {
     const auto others = history.ofRequest(recordKey(job));
@@ -28,8 +31,21 @@ static bool mayHavePrinted(const PrintHistory &history, const PrintJob &job) {
 PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record) {
     std::vector<PrintJobRef> records = history.of(PrintHistory::Subject::Photo, photoKey(record));
     std::erase_if(records, [&](const PrintJobRef &other) { return other->eventId != record.eventId; });
-    std::vector<PrintedPhoto> photos = printedPhotos(records);
-    return photos.empty() ? PrintedPhoto() : photos.front();
+    const std::vector<PrintedPhoto> photos = printedPhotos(records);
+    const auto holdsIt = [&](const PrintedPhoto &photo) {
+        return std::any_of(photo.records.begin(), photo.records.end(),
+                           [&](const PrintJobRef &other) { return recordKey(*other) == recordKey(record); });
+    };
+    const auto photo = std::find_if(photos.begin(), photos.end(), holdsIt);
+    return photo == photos.end() ? PrintedPhoto() : *photo;
+}
+
+PrintJobRef firstOrderOf(const PrintHistory &history, const QString &eventId, const QString &file) {
+    const std::vector<PrintJobRef> records = history.of(PrintHistory::Subject::Event, eventId);
+    const auto first = std::find_if(records.rbegin(), records.rend(), [&](const PrintJobRef &record) {
+        return record->submittedProfile && record->photoFile == file;
+    });
+    return first == records.rend() ? nullptr : *first;
 }
 
 bool canResubmit(const PrintHistory &history, const PrintJob &job) {
@@ -62,10 +78,17 @@ std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records)
     std::vector<PrintJobRef> newestFirst = records;
     std::stable_sort(newestFirst.begin(), newestFirst.end(),
                      [](const PrintJobRef &a, const PrintJobRef &b) { return a->createdAt > b->createdAt; });
+    using Key = std::pair<QString, QString>; // event and photo
+    QHash<Key, QString> firstNames;
+    for (const PrintJobRef &record : newestFirst)
+        if (const QString name = nameOf(record->photoFile); !name.isEmpty())
+            firstNames[{record->eventId, photoKey(*record)}] = name;
     std::vector<PrintedPhoto> photos;
-    QHash<std::pair<QString, QString>, size_t> places; // by event and photo
+    QHash<Key, size_t> places;
     for (const PrintJobRef &record : newestFirst) {
-        const std::pair key(record->eventId, photoKey(*record));
+        Key key(record->eventId, photoKey(*record));
+        const QString name = nameOf(record->photoFile);
+        key.second += '/' + (name.isEmpty() ? firstNames.value(key) : name);
         const auto known = places.constFind(key);
         if (known == places.constEnd()) {
             places.insert(key, photos.size());

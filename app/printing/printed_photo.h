@@ -3,17 +3,23 @@
 #include "printing/print_history_store.h"
 
 // All prints of one photo, newest first. What a list shows of a photo and what a button prints of it comes from here.
+// A guest's print and its version by the AI share their number, and are two by their files. A record that names no file
+// belongs to the first that was printed.
 struct PrintedPhoto {
     std::vector<PrintJobRef> records;
     QString number, text; // for a search: as people type it, and all that it looks at; in lower case
 
     const PrintJob &newest() const { return *records.front(); }
-    int copies() const;     // on paper
-    bool isOrdered() const; // it has printed, or is going to
+    QString key() const { return recordKey(*records.back()); } // the same when it has printed again
+    int copies() const;                                        // on paper
+    bool isOrdered() const;                                    // it has printed, or is going to
 };
 
 // The photo of a record.
 PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record);
+
+// The first order of a file's print, which knows how it is meant. Null if there was none.
+PrintJobRef firstOrderOf(const PrintHistory &history, const QString &eventId, const QString &file);
 
 // Whether a job that ended without a print can be ordered anew. That works once, then the new job stands for it; a
 // failed one that the operator has taken off the list gives the place back.

@@ -25,13 +25,19 @@ bool isReady(const PrinterService &service, const PrinterInfo &printer) {
     return printer.canPrint() && service.holdOf(printer.id) == Obstacle::None;
 }
 
-QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterService &service, PrinterProfile settings, IfUnbound ifUnbound) {
+// What is known of the printers gets no older than this, unless they don't answer.
+QCoro::Task<> lookForPrinters(PrinterService &service, std::chrono::milliseconds oldest) {
     try {
-        auto looking = async::withTimeout(service.printers().refresh(), 5s);
+        auto looking = async::withTimeout(service.printers().refresh(oldest), 5s);
         co_await looking;
-    } catch (const async::TimedOut &) { // what was known before
+    } catch (const async::TimedOut &) {
         qWarning("[PrinterService] 打印机没有及时答复");
     }
+}
+
+QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterService &service, PrinterProfile settings, IfUnbound ifUnbound) {
+    auto looking = lookForPrinters(service, 8s);
+    co_await looking;
     const QList<PrinterInfo> candidates = photoPrinters(service.printers().printers());
     const auto ready = std::find_if(candidates.begin(), candidates.end(),
                                     [&](const PrinterInfo &printer) { return isReady(service, printer); });
@@ -92,6 +98,19 @@ PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &
     return adaptedToStrips(profile, design && design->duplexStrip && panoramaOf(design).isEmpty());
 }
 
+PrinterProfile adaptedTo(PrinterProfile profile, const PrintJob &earlier) {
+    return adaptedToStrips(profile, earlier.submittedProfile && earlier.submittedProfile->printMode == stripMode);
+}
+
+bool hasShapeOf(const QByteArray &picture, const Template &design) {
+    constexpr double rounding = 0.01;
+    const auto lengthOf = [](const QSizeF &size) { // whichever way it lies
+        return std::max(size.width(), size.height()) / std::min(size.width(), size.height());
+    };
+    const double wanted = lengthOf(canvasInches(design));
+    return std::abs(lengthOf(photoSize(picture)) - wanted) < wanted * rounding;
+}
+
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterService &service,
                                                std::optional<Template> design, IfGone ifGone, IfUnbound ifUnbound) {
     co_await profiles.load();
@@ -135,6 +154,8 @@ static QCoro::Task<QList<PrinterProfile>> printersForFirst(PrinterProfileService
     const QList<PrinterProfile> bound = co_await choosing;
     if (!bound.isEmpty()) co_return bound;
     const PrinterProfile own = profiles.byId(record->profileId).value_or(*record->submittedProfile);
+    auto looking = lookForPrinters(service, 0ms); // the print before this one may have shown that it has no paper
+    co_await looking;
     const PrinterInfo *const printer = own.hasRealPrinter() ? service.printers().find(own.printerId) : nullptr;
     const bool isReadyNow = printer && isReady(service, *printer);
     if (isReadyNow || isPanoramaMode(own.printMode)) co_return QList{adaptedTo(own, design)};
@@ -183,14 +204,13 @@ QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &pro
                                                       QByteArray picture) {
     co_await profiles.load();
     co_await templates.ensureLoaded();
-    const std::optional<Template> design = templateOf(templates, *record);
+    std::optional<Template> design = templateOf(templates, *record);
+    if (design && !hasShapeOf(picture, *design)) design.reset();
     auto choosing = printersAgain(profiles, service, design, record, copies);
     QList<PrinterProfile> route = co_await choosing;
     if (design) co_return std::move(route);
-    // What it was ordered as is known all the same.
-    const bool isStrip = record->submittedProfile && record->submittedProfile->printMode == stripMode;
     for (PrinterProfile &profile : route) {
-        if (isStrip) profile = adaptedToStrips(profile, true);
+        profile = adaptedTo(profile, *record);
         checkLength(profile, picture);
     }
     co_return std::move(route);

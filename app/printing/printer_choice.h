@@ -4,6 +4,13 @@
 #include "printing/printer_service.h"
 #include "templates/template_service.h"
 
+// A guest's finished print, for whoever prints it again.
+struct FinishedPrint {
+    QByteArray picture;
+    std::optional<Template> design = {}; // none: it is a photo by itself
+    QFuture<QString> file = {};          // see PrintRequest
+};
+
 // The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of
 // its kind or photo printers: no photo goes to an office printer because the paper is out.
 QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);
@@ -18,6 +25,13 @@ PrinterProfile plainProfile(const PrinterInfo &printer);
 
 // A profile that somebody has picked for a template's print: strips print as strips.
 PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &design);
+
+// Whether a print can have been made from the template as it is now. If not, its paper was changed since, and the
+// template tells no more about the print than one that is gone.
+bool hasShapeOf(const QByteArray &picture, const Template &design);
+
+// A profile for a print without a template that was ordered before: strips print as strips again.
+PrinterProfile adaptedTo(PrinterProfile profile, const PrintJob &earlier);
 
 // For a print without a template, or whose template is gone: its shape tells its length. Throws if it can't print with
 // the profile, since a panorama takes its own paper and nothing else does.

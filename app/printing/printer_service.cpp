@@ -63,7 +63,7 @@ PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, 
                                PrintSubmission::Pace pace)
     : store_(store), printers_(printers), surroundings_(std::move(surroundings)),
       submission_(store, printers, surroundings_.savedProfile, surroundings_.iccFolder, pace),
-      secondTap_(pace.secondTap) {
+      secondTap_(pace.secondTap), askAgain_(10 * pace.printers) {
     connect(&store_, &PrintHistoryStore::changed, this, &PrinterService::jobsChanged);
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
@@ -102,17 +102,30 @@ QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
     constexpr int days = 30; // what was given up earlier was looked at by an earlier start
     const QDateTime hoursAgo = now.addSecs(-3 * 3600);
     co_await store_.load();
-    const std::vector<PrintJobRef> records = store_.history().records();
-    for (const PrintJobRef &job : records) {
+    QStringList keys;
+    for (const PrintJobRef &job : store_.history().records()) {
         const QString key = recordKey(*job);
         const bool mayWait = job->status == PrintJobStatus::Error && !job->remote && !store_.history().isDismissed(key);
-        if (!mayWait || job->createdAt > hoursAgo || job->finishedAt.daysTo(now) > days) continue;
+        if (mayWait && job->finishedAt.daysTo(now) <= days) keys << key;
+    }
+    auto settling = settleForgotten(keys, hoursAgo);
+    co_await settling;
+}
+
+QCoro::Task<> PrinterService::settleForgotten(QStringList keys, QDateTime takenBefore) {
+    QStringList left; // at their printers, which may be at them for a while
+    for (const QString &key : keys) {
         try {
-            co_await submission_.settle(key, hoursAgo); // its photo may have come long before its order
+            const bool isSettled = co_await submission_.settle(key, takenBefore);
+            if (!isSettled) left << key;
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << job->id + ":" << Problem::of(error).logged();
+            qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << key + ":" << Problem::of(error).logged();
         }
     }
+    if (left.isEmpty() || isStopped()) co_return;
+    QTimer::singleShot(askAgain_, this, [this, left, takenBefore] {
+        async::detach(this, settleForgotten(left, takenBefore), [](const Problem &) {});
+    });
 }
 
 QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request) {
@@ -445,7 +458,9 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.storedPicture = job->srcAsset;
     const QString key = recordKey(*job);
     co_await submission_.settle(key); // or the old job might print as well
-    if (takesItsPlace && jobOf(key)->status == PrintJobStatus::Done) throw Problem("这张刚刚已出纸，不会重复打印");
+    const bool hasComeOut = job->status == PrintJobStatus::Error && jobOf(key)->status == PrintJobStatus::Done;
+    if (hasComeOut) copies -= job->copies; // it was missed, and is the first of those that somebody wants
+    if (copies < 1) throw Problem("这张刚刚已出纸，不会重复打印");
     if (reprintRoute_) {
         auto choosing = reprintRoute_(jobOf(key), copies, request.image);
         request.profiles = co_await choosing;

@@ -74,7 +74,7 @@ public:
     QCoro::Task<> warmUp();
 
     // For the start: what has waited in the print server for hours would come out at the next party. After a short stop
-    // it stays.
+    // it stays, and counts once it is out.
     QCoro::Task<> takeOutForgotten(QDateTime now = QDateTime::currentDateTime());
 
     // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
@@ -142,6 +142,7 @@ signals:
 private:
     struct Order;
 
+    QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore);
     QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
@@ -166,7 +167,7 @@ private:
         QElapsedTimer since;
         QFuture<SubmissionReceipt> receipt;
     } latestReprint_;
-    const std::chrono::milliseconds secondTap_;
+    const std::chrono::milliseconds secondTap_, askAgain_;
     async::Chain orders_; // recorded one after another, in the order in which they came
     PrintPlaces places_{store_};
     int jobCounter_ = 0;

@@ -73,14 +73,10 @@ QCoro::Task<TestPrint> printProfileTestPage(PrinterService &service, PrinterProf
     co_return co_await printing;
 }
 
-QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, int copies,
-                                            QString paperSize) {
+QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, PrinterProfile profile) {
     const auto render = [printer] { return renderPrinterTestPage(printer, QDateTime::currentDateTime()); };
     PrintRequest request;
     request.image = co_await async::inWorker(render);
-    PrinterProfile profile = plainProfile(printer);
-    profile.copies = copies;
-    profile.paperSize = paperSize;
     request.profiles = {profile};
     request.templateName = "System Test Page";
     auto printing = printTest(service, request);

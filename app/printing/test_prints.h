@@ -15,6 +15,5 @@ QCoro::Task<TestPrint> printTest(PrinterService &service, PrintRequest request, 
 // One sheet that shows how a profile prints, with the paper that its printer has now.
 QCoro::Task<TestPrint> printProfileTestPage(PrinterService &service, PrinterProfile profile);
 
-// Pages that check the printer itself, on a paper such as "4x6".
-QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, int copies,
-                                            QString paperSize);
+// Pages that check the printer itself. The profile is one for it alone, see plainProfile().
+QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, PrinterProfile profile);

@@ -8,7 +8,7 @@ FilterPageState::FilterPageState(const BeautySettings &settings) : settings_(set
     connect(&settings, &BeautySettings::changed, this, &FilterPageState::changed);
 }
 
-void FilterPageState::setGroup(const QList<QByteArray> &photos, const QByteArray &print) {
+void FilterPageState::setGroup(const QList<QByteArray> &photos, const FinishedPrint &print) {
     photos_ = photos;
     print_ = print;
     emit changed();
@@ -31,18 +31,19 @@ PhotoLook FilterPageState::look() const {
     return settings_.lookOf(choices);
 }
 
-QCoro::Task<QByteArray> FilterPageState::colouredPrint() const {
+QCoro::Task<FinishedPrint> FilterPageState::colouredPrint() const {
     // Of this guest, also if the next one begins meanwhile.
-    const QByteArray print = print_.isEmpty() ? photos_.value(0) : print_;
-    if (print.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
+    FinishedPrint print = print_.picture.isEmpty() ? FinishedPrint{photos_.value(0)} : print_;
+    if (print.picture.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
     auto preparing = settings_.filters().custom().prepare(filterId_);
     co_await preparing;
     const PhotoLook look = this->look();
     if (!look.changesPhotos()) co_return print;
-    auto colouring = async::inWorker([look, print] {
-        QImage picture = decodePhoto(print);
+    auto colouring = async::inWorker([look, plain = print.picture] {
+        QImage picture = decodePhoto(plain);
         applyColours(picture, look);
         return compressJpeg(picture, 95);
     });
-    co_return co_await colouring;
+    print.picture = co_await colouring;
+    co_return print;
 }

@@ -2,6 +2,7 @@
 
 #include "beauty/beauty_service.h"
 #include "beauty/beauty_settings.h"
+#include "printing/printer_choice.h"
 
 #include <QObject>
 
@@ -13,18 +14,18 @@ class FilterPageState : public QObject {
 public:
     explicit FilterPageState(const BeautySettings &settings);
 
-    void setGroup(const QList<QByteArray> &photos, const QByteArray &print);
+    void setGroup(const QList<QByteArray> &photos, const FinishedPrint &print);
     void clearGroup() { setGroup({}, {}); }
     void choose(const QString &filterId, double strength);
 
     const QList<QByteArray> &photos() const { return photos_; }
-    const QByteArray &print() const { return print_; } // as the guest had it; empty: there is none
+    const FinishedPrint &print() const { return print_; } // as the guest had it; without a picture: there is none
     const QString &filterId() const { return filterId_; }
     double strength() const { return strength_; }
     PhotoLook look() const; // colours only
 
     // The print with the chosen colours, or the first photo where there is no print. Throws when there is neither.
-    QCoro::Task<QByteArray> colouredPrint() const;
+    QCoro::Task<FinishedPrint> colouredPrint() const;
 
 signals:
     void changed();
@@ -32,7 +33,7 @@ signals:
 private:
     const BeautySettings &settings_;
     QList<QByteArray> photos_;
-    QByteArray print_;
+    FinishedPrint print_;
     QString filterId_ = noFilter;
     double strength_ = 1;
 };

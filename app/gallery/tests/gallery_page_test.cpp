@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "gallery/photo_group_model.h"
 #include "gallery/session_history_model.h"
 #include "gallery/tests/archive.h"
@@ -110,6 +111,15 @@ TEST_F(GalleryPageTest, ASheetCountsWhenItIsOutAndAtThePrintThatWasOrdered) {
     ASSERT_TRUE(waitFor([&] { return booth.gallery.find(path)->printCount > 0; }));
     EXPECT_TRUE(async::finishAll(10s));
     EXPECT_EQ(booth.gallery.find(path)->printCount, 1);
+
+    // The guest's photo is called like the print, and comes out alone.
+    const QString photo = folder.filePath("原图/" + plain->name);
+    ASSERT_TRUE(QDir(folder.path()).mkdir("原图") && QFile::copy(plain->path(), photo));
+    async::wait(booth.prints.submit({photo, plain->eventId, {}, order.printers}, booth.notices.answer()));
+    ASSERT_TRUE(waitFor([&] { return latest()->isOver(); }));
+    async::wait(booth.printers.reprint(recordKey(*latest())));
+    ASSERT_TRUE(waitFor([&] { return readFile(photo + ".printed") == "2"; }));
+    EXPECT_TRUE(async::finishAll(10s));
     EXPECT_EQ(booth.gallery.find(plain->path())->printCount, plain->printCount);
 }
 

@@ -396,7 +396,21 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
                                        async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
     EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
-    EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
+    const auto mode = [this] { return booth.history.history().records().back()->submittedProfile->printMode; };
+    EXPECT_EQ(mode(), "2x6x2");
+
+    // The template gets other paper. What was printed before is a strip all the same, and a photo is none.
+    Template changed = design;
+    changed.paperSizeEnum = PaperSize::Size2x6;
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(changed); }));
+    EXPECT_EQ(async::wait(booth.prints.checkedTemplate(design.id, order.path)), QString());
+    GalleryPrinting::Order again{order.path, wedding.id, {}, {PrinterProfile{.printerId = "instant:DS620"}}};
+    EXPECT_EQ(async::wait(booth.prints.print(again, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
+    EXPECT_EQ(mode(), "2x6x2");
+    again = order;
+    again.path = photos(2)[1];
+    EXPECT_EQ(async::wait(booth.prints.print(again, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
+    EXPECT_EQ(mode(), "standard");
 
     // Other prints of the event are no strips, unless their file comes from a release that didn't tell.
     async::wait(booth.booth.events.edit(wedding.id, [&](Event &event) { event.templateIds = {design.id}; }));

@@ -30,10 +30,10 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     EXPECT_TRUE(page::savePicture(view, "enhance_empty"));
 
     const QByteArray photo = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
-    state.setGroup({photo}, photo);
-    EXPECT_EQ(async::wait(state.colouredPrint()), photo);
+    state.setGroup({photo}, {photo});
+    EXPECT_EQ(async::wait(state.colouredPrint()).picture, photo);
     ASSERT_TRUE(page::click(view, "enhance-bw"));
-    const QRgb grey = decodePhoto(async::wait(state.colouredPrint())).pixel(300, 300);
+    const QRgb grey = decodePhoto(async::wait(state.colouredPrint()).picture).pixel(300, 300);
     EXPECT_LT(std::abs(qRed(grey) - qBlue(grey)), 60);
 
     const QString film = filters.films().films()[2].id;

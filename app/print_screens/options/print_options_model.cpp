@@ -1,7 +1,6 @@
 #include "print_screens/options/print_options_model.h"
 
 #include "print_screens/paper/ds620_model.h"
-#include "printing/printer_choice.h"
 
 #include <QPointer>
 
@@ -131,11 +130,17 @@ void PrintOptionsModel::printTestPage() {
 QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
     const QPointer self = this;
     const PrintDesk desk = desk_;
+    PrinterProfile profile = plainProfile(printer);
+    profile.copies = copies_;
+    profile.paperSize = paperSize_;
+    profile.colorPrint = colorPrint_;
+    profile.quality = quality_;
+    profile.duplex = duplex_;
     testing_ = true;
     emit changed();
     desk.notices.info(desk.text("told_test_begins", {{"printer", printer.name}}));
     try {
-        auto printing = printPrinterTestPage(desk.service, printer, copies_, paperSize_);
+        auto printing = printPrinterTestPage(desk.service, printer, profile);
         const TestPrint test = co_await printing;
         desk.requirePrinted(test);
         desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_printed",
@@ -170,12 +175,15 @@ QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
     submitting_ = true;
     emit changed();
     try {
-        PrintRequest request;
-        request.profiles = {profile};
-        request.templateName = "Untitled";
         auto colouring = latestPrint_();
-        request.image = co_await colouring;
-        checkLength(profile, request.image);
+        const FinishedPrint latest = co_await colouring;
+        checkLength(profile, latest.picture);
+        PrintRequest request;
+        request.image = latest.picture;
+        request.profiles = {adaptedTo(profile, latest.design)};
+        request.templateName = latest.design ? latest.design->name : "Untitled";
+        request.templateId = latest.design ? latest.design->id : QString();
+        request.file = latest.file;
         auto submitting = desk.service.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
         if (receipt.isHeldUp) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "print_screens/print_desk.h"
+#include "printing/printer_choice.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -43,7 +44,7 @@ public:
 };
 
 // The latest guests' print as it shall look on paper. Throws "no_print" when there is none.
-using LatestPrint = std::function<QCoro::Task<QByteArray>()>;
+using LatestPrint = std::function<QCoro::Task<FinishedPrint>()>;
 
 // What PrintOptionsPanel shows and does: a printer and a profile to print the latest photo with, and the printer's test
 // page. Choosing a printer chooses a profile of it, and the other way round.

@@ -1,7 +1,6 @@
 #include "print_screens/output/print_output_model.h"
 
 #include "base/worker.h"
-#include "printing/printer_choice.h"
 
 namespace {
 
@@ -15,14 +14,14 @@ PrintOutputModel::PrintOutputModel(Booth booth) : booth_(std::move(booth)) {
 
 QCoro::Task<> PrintOutputModel::load(QPointer<PrintOutputModel> self) {
     PrinterService &service = self->booth_.desk.service;
-    QByteArray print;
+    FinishedPrint print;
     try {
         auto colouring = self->booth_.latestPrint();
         print = co_await colouring;
     } catch (const Problem &problem) {
         if (problem.code() != "no_print") logProblem(problem);
     }
-    auto reading = async::inWorker([print] { return QImage::fromData(print); });
+    auto reading = async::inWorker([print] { return QImage::fromData(print.picture); });
     const QImage picture = co_await reading;
     co_await service.printers().refresh();
     if (!self) co_return;
@@ -58,8 +57,8 @@ QCoro::Task<> PrintOutputModel::printOn(QPointer<PrintOutputModel> self, Printer
     emit self->changed();
     const PrintDesk desk = self->booth_.desk;
     PrintRequest request;
-    request.image = self->print_;
-    request.profiles = {plainProfile(printer)};
+    request.image = self->print_.picture;
+    request.profiles = {adaptedTo(plainProfile(printer), self->print_.design)};
     QString job, error;
     try {
         checkLength(request.profiles.first(), request.image);

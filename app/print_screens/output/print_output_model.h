@@ -45,7 +45,7 @@ private:
     const Booth booth_;
     QList<PrinterInfo> printers_; // real ones
     int printerIndex_ = 0;
-    QByteArray print_;
+    FinishedPrint print_;
     QImage picture_;
     bool loaded_ = false, printing_ = false;
     QString job_, error_;

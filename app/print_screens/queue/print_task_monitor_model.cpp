@@ -304,14 +304,12 @@ void PrintTaskMonitorModel::reprint(const QString &recordKey) {
 }
 
 std::vector<PrintJobRef> PrintTaskMonitorModel::tickedPhotos() const {
-    std::vector<PrintJobRef> jobs;
-    QSet<QString> photos;
-    for (const PrintJobRef &job : sorted_[Printed]) {
-        if (!ticked_.contains(recordKey(*job)) || photos.contains(photoKey(*job))) continue;
-        if (job->remote) continue; // its picture is on another booth
-        photos << photoKey(*job);
-        jobs.push_back(job);
-    }
+    std::vector<PrintJobRef> ticked, jobs;
+    for (const PrintJobRef &job : sorted_[Printed])
+        if (ticked_.contains(recordKey(*job)) && !job->remote)
+            ticked.push_back(job); // or another booth has its picture
+    for (const PrintedPhoto &photo : printedPhotos(ticked))
+        jobs.push_back(photo.records.front());
     return jobs;
 }
 

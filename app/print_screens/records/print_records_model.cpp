@@ -164,8 +164,8 @@ PhotoRecord PrintRecordsModel::recordOf(const PrintedPhoto &photo) const {
                     printerOf(newest) + " · " + stateOf(newest);
     if (const QString thumbnail = history.thumbnailPath(seen.previewAsset); QFile::exists(thumbnail))
         record.thumbnail = QUrl::fromLocalFile(thumbnail);
-    record.ordering = ordering_.contains(photoKey(newest));
-    record.ticked = ticked_.contains(photoKey(newest));
+    record.ordering = ordering_.contains(photo.key());
+    record.ticked = ticked_.contains(photo.key());
     return record;
 }
 
@@ -218,26 +218,30 @@ void PrintRecordsModel::reprint(const QString &recordKey, int copies) {
 QCoro::Task<> PrintRecordsModel::reprintNow(QString recordKey, int copies) {
     const QPointer self = this;
     const PrintJobRef job = service_.history().history().byKey(recordKey);
-    if (!job || ordering_.contains(photoKey(*job))) co_return;
-    ordering_ << photoKey(*job);
+    const QString photo = job ? photoOf(service_.history().history(), *job).key() : QString();
+    if (!job || ordering_.contains(photo)) co_return;
+    ordering_ << photo;
     fillRows();
     auto ordering = reprintAndTell(desk_, job, copies);
     co_await ordering;
     if (!self) co_return;
-    ordering_.remove(photoKey(*job));
+    ordering_.remove(photo);
     fillRows();
 }
 
 void PrintRecordsModel::tick(const QString &recordKey) {
-    const PrintJobRef job = service_.history().history().byKey(recordKey);
-    if (job && !ticked_.removeOne(photoKey(*job))) ticked_ << photoKey(*job);
+    const PrintHistory &history = service_.history().history();
+    const PrintJobRef job = history.byKey(recordKey);
+    const QString photo = job ? photoOf(history, *job).key() : QString();
+    if (job && !ticked_.removeOne(photo)) ticked_ << photo;
     fillRows();
 }
 
 void PrintRecordsModel::reprintTicked(int copies) {
+    const PrintHistory &history = service_.history().history();
     std::vector<PrintJobRef> jobs;
     for (const QString &photo : std::exchange(ticked_, {}))
-        if (const PrintJobRef job = service_.history().history().latestOf(Subject::Photo, photo)) jobs.push_back(job);
+        if (const PrintJobRef first = history.byKey(photo)) jobs.push_back(photoOf(history, *first).records.front());
     fillRows();
     async::detach(this, reprintAllAndTell(desk_, jobs, copies), logProblem);
 }

@@ -28,6 +28,12 @@ struct SlowPrinter : PrintDriver {
     QString id() const override { return "slow"; }
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>{printer}; }
+    QCoro::Task<PrinterProfile> resolvePage(PrinterProfile profile) override {
+        if (profile.printMode != "2x6x2") co_return profile;
+        profile.driverPaper = {"dnp6x4", 152.4, 101.6, 3};
+        profile.ppdOverrides["Resolution"] = "300x300dpi";
+        co_return profile;
+    }
     QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
     QCoro::Task<DriverJobState> jobState(QString, QString job) override {
         if (job.section('-', 1).toInt() > givenUp) co_return DriverJobState(state);
@@ -40,8 +46,8 @@ struct SlowPrinter : PrintDriver {
     }
 };
 
-QCoro::Task<QByteArray> answer(QByteArray print) {
-    if (print.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
+QCoro::Task<FinishedPrint> answer(FinishedPrint print) {
+    if (print.picture.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
     co_return print;
 }
 
@@ -78,7 +84,7 @@ struct PrintCentrePageTest : testing::Test {
     NoticeService notices;
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ShownPage shown;
-    QByteArray latestPrint;
+    FinishedPrint latestPrint;
     PrintDesk desk{service, profiles, notices, locale};
     PrintCentreViewModel model{{desk, paper, events, [this] { return answer(latestPrint); }}, shown.handle};
     PrintTaskMonitorModel &monitor = *model.monitor();
@@ -128,11 +134,13 @@ struct PrintCentrePageTest : testing::Test {
 } // namespace
 
 TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
+    model.options()->setProperty("colorPrint", false);
     ASSERT_TRUE(printTestPage(1)); // the one that writes files
     ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, 1));
     EXPECT_TRUE(waitFor([&] { return notices.tone() == NoticeService::Success; }));
     const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
     ASSERT_EQ(prints.size(), 1);
+    EXPECT_TRUE(prints.first().contains("GRAY"));
     EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
 
     for (const int waiting : {1, 2, 3}) { // the third has no place yet
@@ -188,12 +196,17 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     EXPECT_TRUE(store.history().records().empty());
     EXPECT_TRUE(page::savePicture(*view, "print_options"));
 
-    latestPrint = smallPhoto();
+    // A strip, which is one of two on its sheet.
+    latestPrint = {smallPhoto(), Template(), QtFuture::makeReadyFuture(QString("/photos/D0001.jpg"))};
+    latestPrint.design->id = "strips";
+    latestPrint.design->duplexStrip = true;
     ASSERT_TRUE(clickInSettings("printNow"));
     ASSERT_TRUE(waitFor([&] { return notices.text() == "打印任务已提交: DS620-1"; }));
     const PrintJobRef job = store.history().records().front();
     EXPECT_EQ(job->submittedProfile->displayName, "迎宾区 4x6");
-    EXPECT_EQ(readFile(store.sourcePath(job->srcAsset)), latestPrint);
+    EXPECT_EQ(readFile(store.sourcePath(job->srcAsset)), latestPrint.picture);
+    EXPECT_EQ(job->submittedProfile->printMode + " " + job->templateId, "2x6x2 strips");
+    EXPECT_EQ(job->photoFile, "/photos/D0001.jpg");
 
     options.setPrinterIndex(1);
     options.printNow();
@@ -216,7 +229,7 @@ TEST_F(PrintCentrePageTest, PrintsTickedRecordsAgain) {
     slow->state.status = PrintJobStatus::Done;
     ASSERT_TRUE(waitFor([&] { return model.printers().size() == 2; }));
     for (const int prints : {1, 2}) {
-        latestPrint = smallPhoto(prints == 1 ? Qt::darkCyan : Qt::darkRed);
+        latestPrint = {smallPhoto(prints == 1 ? Qt::darkCyan : Qt::darkRed)};
         model.options()->printNow();
         ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, prints));
         ASSERT_TRUE(waitFor([&] { return !model.options()->property("submitting").toBool(); }));
@@ -254,7 +267,7 @@ TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
     ASSERT_TRUE(isLoaded(*empty));
     EXPECT_FALSE(empty->hasPicture());
     empty->print();
-    latestPrint = smallPhoto();
+    latestPrint = {smallPhoto()};
     const auto output = open();
     ASSERT_TRUE(isLoaded(*output));
     EXPECT_EQ(output->printers(), QStringList{slow->printer.name}); // the other one writes files

@@ -83,9 +83,17 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
         case 2: {
             const int copies = 1 + pick(2);
             const size_t known = history().records().size();
-            ASSERT_NO_THROW(async::wait(booth->service.reprint(key, copies))) << "step " << step;
-            EXPECT_EQ(history().records().size(), known + size_t(copies)) << "step " << step;
-            asked += copies;
+            bool isRefused = false;
+            try {
+                async::wait(booth->service.reprint(key, copies));
+            } catch (const Problem &) {
+                isRefused = true;
+            }
+            // One that was interrupted had come out: it is the first of those that were asked for.
+            const bool isOut = job->status == PrintJobStatus::Error && sheetsOf(*history().byKey(key)) == 1;
+            EXPECT_EQ(isRefused, isOut && copies == 1) << "step " << step;
+            EXPECT_EQ(history().records().size(), known + size_t(copies - isOut)) << "step " << step;
+            asked += copies - isOut;
             break;
         }
         case 3: // whoever looks at the tray orders only what isn't there

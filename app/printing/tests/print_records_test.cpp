@@ -335,6 +335,28 @@ TEST(PrintHistory, CallsNoPhotoUnprintedThatMayLieInTheTray) {
     }
 }
 
+// They have one number, and each lacks its own sheets. The event has moved meanwhile.
+TEST(PrintedPhotos, AGuestsPrintIsNotItsVersionByTheAi) {
+    PrintHistory history;
+    const auto add = [&](const char *id, const char *file, PrintJobStatus status) {
+        PrintJob print = job(id, status);
+        print.createdAt = print.createdAt.addSecs(qint64(history.records().size()));
+        print.photoId = "photo";
+        print.photoFile = file;
+        print.submittedProfile = std::make_shared<PrinterProfile>();
+        history.put(std::make_shared<PrintJob>(print));
+        return history.records().back();
+    };
+    const PrintJobRef old = add("old", "", PrintJobStatus::Done); // records didn't name files then
+    const PrintJobRef plain = add("plain", "/photos/wedding/D0001.jpg", PrintJobStatus::Done);
+    const PrintJobRef styled = add("styled", "/photos/wedding/D0001-ai.jpg", PrintJobStatus::Unprinted);
+    const PrintJobRef again = add("again", "/archive/wedding/D0001.jpg", PrintJobStatus::Done);
+    EXPECT_EQ(printedPhotos(history.records()).size(), 2u);
+    for (const PrintJobRef &record : {old, plain, again})
+        EXPECT_EQ(photoOf(history, *record).records, (std::vector{again, plain, old}));
+    EXPECT_EQ(photoOf(history, *styled).records, std::vector{styled});
+}
+
 TEST(PrintHistory, RefusesWhatItCannotKeep) {
     const QTemporaryDir folder;
     ASSERT_TRUE(QDir(folder.path()).mkpath("ledger/index.json")); // a folder in its place can't be read

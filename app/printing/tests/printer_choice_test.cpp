@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QThread>
 #include <gtest/gtest.h>
 
 namespace {
@@ -217,14 +218,19 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     EXPECT_EQ(reprint(printed("pair", "b"), 4), "a standard, b standard");
     EXPECT_EQ(reprint(printed("strips", "a"), 4), "a standard"); // it was bound otherwise then
 
+    const QByteArray photo = picture, ofStrip = pictureOf(200, 600), ofPanorama = pictureOf(700, 300);
     PrintJob received{.id = "1", .templateName = "strips", .status = PrintJobStatus::Unprinted};
+    picture = ofStrip;
     EXPECT_EQ(reprint(received, 1), "b 2x6x2");
+    picture = ofPanorama;
     received.templateName = "panorama";
     EXPECT_EQ(reprint(received, 1), "DS620 ds620_panorama_2");
     received.templateName = "lost";
     EXPECT_EQ(reprint(received, 1), "全景尺寸必须绑定 DS620 专用全景打印模式");
+    picture = ofStrip;
     received.templateId = "strips";
     EXPECT_EQ(reprint(received, 1), "b 2x6x2");
+    picture = photo;
 
     // No printer has had it: it prints as its template does by now.
     const auto refused = [&](const char *name, const QString &printerId) {
@@ -235,6 +241,10 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     EXPECT_EQ(reprint(refused("pair", "named:dead"), 1), "a standard, b standard");
     EXPECT_EQ(reprint(refused("unbound", "named:dead"), 1), "a standard");
     EXPECT_EQ(reprint(refused("unbound", "named:b"), 1), "b standard"); // somebody has picked it
+    driver->printers.last().status = PrinterStatus::PaperOut;           // as the print before this one has shown
+    QThread::msleep(2);                                                 // or the list isn't older than that
+    EXPECT_EQ(reprint(refused("unbound", "named:b"), 1), "a standard");
+    plug({printer("a"), printer("b")});
     PrintJob jammed = refused("pair", "named:dead"), test = refused("", "named:dead");
     jammed.paperAttempted = true;
     test.sessionRef = testPageRef;
@@ -246,14 +256,24 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     strip.templateId = large.templateId = "deleted";
     EXPECT_EQ(reprint(strip, 1) + ", " + reprint(large, 1), "b 2x6x2, b standard");
 
+    // Its template had other paper when it was made.
+    strip.templateId = "pair";
+    large.templateId = "strips";
+    EXPECT_EQ(reprint(large, 1), "b standard");
+    large.templateId = "panorama";
+    EXPECT_EQ(reprint(large, 1), "b standard");
+    picture = ofStrip;
+    EXPECT_EQ(reprint(strip, 1), "b 2x6x2");
+    picture = photo;
+
     // Without its template the picture tells how long it is.
     const QString notBound = "全景尺寸必须绑定 DS620 专用全景打印模式", otherLength = "全景模式与成品尺寸不一致";
     PrintJob orphan{.id = "1", .templateName = "deleted", .status = PrintJobStatus::Unprinted};
     EXPECT_EQ(reprint(printed("deleted", "long"), 1), otherLength);
-    picture = pictureOf(700, 300);
+    picture = ofPanorama;
     EXPECT_EQ(reprint(orphan, 1), notBound);
     EXPECT_EQ(reprint(printed("deleted", "long"), 1), "DS620 ds620_panorama_2");
-    picture = pictureOf(200, 600); // a strip
+    picture = ofStrip;
     EXPECT_EQ(reprint(orphan, 1), "a standard");
 
     // Records of old releases keep no profile.
@@ -264,6 +284,7 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     old.printerName.clear();
     EXPECT_EQ(reprint(old, 1), "该打印记录缺少打印机信息，无法补打");
     plug({});
+    picture = photo;
     received.templateName = received.templateId = "pair";
     EXPECT_EQ(reprint(received, 1), "a standard, b standard");
     received.templateName = received.templateId = "";

@@ -283,6 +283,54 @@ TEST_F(PrinterServiceTest, LeavesNothingForTheNextParty) {
     EXPECT_EQ(server.pagesTitled("photo", reference), 0);
 }
 
+// The power fails, and the print server goes on with its sheets: while the booth starts, or before.
+TEST_F(PrinterServiceTest, CountsTheSheetsThatCameOutWithoutIt) {
+    for (const bool whileItStarts : {true, false}) {
+        makeTrouble("photo", "paper-out");
+        PrintBooth before(folder.path());
+        QStringList keys;
+        for (const char *ref : {"a", "b"}) {
+            const PrintRequest guest = request(ref + QString::number(whileItStarts));
+            keys << async::wait(before.service.submitPrint(guest)).records;
+            const auto isTaken = [&] { return before.store.history().byKey(keys.last())->id.startsWith("photo-"); };
+            ASSERT_TRUE(waitFor(isTaken));
+        }
+        before.service.stop();
+        ASSERT_TRUE(async::finishAll(5s));
+        PrintBooth next(folder.path());
+        async::wait(next.store.load());
+        const auto statusOf = [&](const QString &key) { return next.store.history().byKey(key)->status; };
+        if (whileItStarts) async::wait(next.service.takeOutForgotten());
+        EXPECT_EQ(statusOf(keys[0]), PrintJobStatus::Error);
+        QFile::remove(server.folder("photo") + "/paper-out");
+        EXPECT_TRUE(waitFor(isServerIdle));
+        if (whileItStarts) {
+            for (const QString &key : keys)
+                EXPECT_TRUE(waitFor([&] { return statusOf(key) == PrintJobStatus::Done; }));
+            EXPECT_TRUE(next.store.history().byKey(keys[0])->submittedProfile->driverPaper) << "tells the roll";
+        } else { // somebody misses them
+            EXPECT_THROW(async::wait(next.service.reprint(keys[0], 1)), Problem);
+            EXPECT_EQ(async::wait(next.service.reprint(keys[1], 3)).records.size(), 2);
+            EXPECT_EQ(statusOf(keys[0]), PrintJobStatus::Done);
+            EXPECT_TRUE(waitFor(isServerIdle));
+        }
+        next.service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+    }
+}
+
+// Its sheet comes out just when somebody orders one more.
+TEST_F(PrinterServiceTest, PrintsAnotherCopyOfWhatIsPrinting) {
+    makeTrouble("photo", "paper-out");
+    submit(request("one"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return newest().status == PrintJobStatus::Printing; }));
+    const async::Shared another(service.reprint(key));
+    async::wait(store.change(key, [](PrintJob &job) { job.status = PrintJobStatus::Done; }));
+    ASSERT_TRUE(waitFor([&] { return another.future().isFinished(); }));
+    EXPECT_EQ(another.future().result().records.size(), 1);
+}
+
 // A printer without paper has two photos and the third waits, when the booth starts again. The operator orders them all
 // anew, with two taps on each.
 TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {

@@ -2,7 +2,7 @@
 
 #include "printing/capture_marks.h"
 #include "printing/paper/paper_ledger.h"
-#include "printing/printer_profile_service.h"
+#include "printing/printer_choice.h"
 #include "shell/application/events.h"
 
 // The printers, their profiles and every print, and the page on which the operator follows them.
@@ -10,7 +10,7 @@ struct PrintingRoom {
     PrintingRoom(Core &core, EventsRoom &events);
 
     // The latest guests' print in the colours that the operator has chosen. The session puts it in.
-    std::function<QCoro::Task<QByteArray>()> latestPrint;
+    std::function<QCoro::Task<FinishedPrint>()> latestPrint;
 
     PrinterProfileService profiles;
     PrintHistoryStore history;

@@ -15,7 +15,7 @@ static QCoro::Task<> showSession(AlbumQrModel *codes, QCoro::Task<PhotoGroup> fi
 }
 
 // The photos that a guest has just taken, and the print of them once there is one.
-static void keepLatest(const std::vector<SessionShotPtr> &shots, const QByteArray &print, FilterPageState &latest) {
+static void keepLatest(const std::vector<SessionShotPtr> &shots, const FinishedPrint &print, FilterPageState &latest) {
     QList<QByteArray> photos;
     for (const SessionShotPtr &shot : shots)
         if (shot) photos << shot->best();
@@ -106,7 +106,10 @@ void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styl
             const auto print =
                 std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices, core.locale);
             QObject::connect(print.get(), &GuestPrint::changed, &latest, [&latest, print = print.get()] {
-                if (print->isLatest() && !print->isComposing()) keepLatest(print->shots(), print->print(), latest);
+                if (!print->isLatest() || print->isComposing()) return;
+                FinishedPrint finished;
+                if (!print->print().isEmpty()) finished = {print->print(), print->design(), print->stored()};
+                keepLatest(print->shots(), finished, latest);
             });
             auto model = std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator,
                                                                showCode, phoneSessionOf(page.arguments()));
