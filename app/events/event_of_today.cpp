@@ -1,8 +1,11 @@
 #include "events/event_of_today.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 const QString ending = QStringLiteral(" 活动");
+constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
 
 QString nameFor(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
 
@@ -29,7 +32,23 @@ QCoro::Task<EventManifest> EventOfToday::find() {
 
 QCoro::Task<> EventOfToday::renew() {
     co_await events_.load();
-    if (events_.activeEvent()) co_await find();
+    if (events_.activeEvent() || plannedForNow().size() == 1) co_await find();
+}
+
+QCoro::Task<> EventOfToday::openForGuests() {
+    const QFuture<bool> opening = async::Shared<bool>(open(Guest)).future();
+    if (opening.isFinished()) co_return;
+    QTimer patience;
+    patience.start(1s);
+    auto waiting = async::endsOrFires(opening, patience);
+    co_await waiting;
+}
+
+QCoro::Task<bool> EventOfToday::open(Asker asker) {
+    const std::optional<Event> event = co_await present(asker);
+    if (!event) co_return plannedForNow().size() < 2;
+    if (!isActive(event->id)) co_await events_.activate(event->id);
+    co_return true;
 }
 
 QCoro::Task<EventManifest> EventOfToday::findForGuests() {
@@ -45,33 +64,80 @@ QCoro::Task<EventManifest> EventOfToday::findForGuests() {
 }
 
 QCoro::Task<EventManifest> EventOfToday::findNow() {
-    co_await events_.load();
-    const Event *const active = events_.activeEvent();
-    if (active && (!dayOf(*active) || isOurs_(active->id))) {
-        const Event event = *active;
-        auto asking = isOver(event);
-        const bool isEventOver = co_await asking;
-        if (!isEventOver) co_return EventManifest{event.id, event.name};
-    }
-    const QString name = nameFor(QDate::currentDate());
-    QString id;
-    for (const Event &event : events_.events())
-        if (id.isEmpty() && event.name == name && isOurs_(event.id)) id = event.id;
-    const bool isNew = id.isEmpty();
-    if (isNew && unsaved_ && unsaved_->eventName == name) id = unsaved_->eventId; // guests' photos are there
-    if (id.isEmpty()) id = QStringLiteral("evt-%1").arg(QDateTime::currentMSecsSinceEpoch());
-    unsaved_ = {id, name};
-    if (isNew) {
-        const Event wish{.id = id, .name = name, .date = QDateTime::currentDateTime()};
+    const std::optional<Event> known = co_await present(Guest);
+    if (known && isActive(known->id)) co_return EventManifest{known->id, known->name};
+    if (known) {
+        unsaved_ = {known->id, known->name};
+    } else {
+        unsaved_ = co_await newDay();
+        const Event wish{.id = unsaved_->eventId, .name = unsaved_->eventName, .date = QDateTime::currentDateTime()};
         auto creating = events_.create(wish);
         co_await creating;
     }
-    co_await events_.activate(id);
+    const EventManifest next = *unsaved_;
+    co_await events_.activate(next.eventId);
     unsaved_.reset();
     co_await endEarlier();
-    qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + name + "」(" + id +
-                                ")";
-    co_return EventManifest{id, name};
+    qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + next.eventName +
+                                "」(" + next.eventId + ")";
+    co_return next;
+}
+
+// Nothing where the day's own has yet to be made, or the operator has to choose.
+QCoro::Task<std::optional<Event>> EventOfToday::present(Asker asker) {
+    co_await events_.load();
+    const QList<Event> planned = plannedForNow();
+    const bool isPlanned = asker == Operator ? !planned.isEmpty() : planned.size() == 1;
+    const Event *const active = events_.activeEvent();
+    if (active && (!dayOf(*active) || isOurs_(active->id))) {
+        const Event event = *active;
+        if (planned.contains(event)) co_return event;
+        const bool isAhead = scheduleTime(event) > QDateTime::currentDateTime(); // it was only made today
+        const bool givesWay = isPlanned && !events_.chosenAt().isValid() && (asker == Operator || isAhead);
+        if (!givesWay) {
+            auto asking = isOver(event, isPlanned);
+            const bool isEventOver = co_await asking;
+            if (!isActive(event.id)) co_return co_await present(asker); // somebody was quicker than the disk
+            if (!isEventOver) co_return event;
+        }
+    }
+    if (isPlanned) co_return planned.size() == 1 ? std::optional(planned.first()) : std::nullopt;
+    const QString name = nameFor(QDate::currentDate());
+    for (const Event &event : events_.events())
+        if (event.name == name && isOpen(event.status) && isOurs_(event.id)) co_return event;
+    co_return std::nullopt;
+}
+
+// Until a party's longest break after midnight it is still the evening before.
+QList<Event> EventOfToday::plannedForNow() const {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime earlier = now.addSecs(-longestBreak);
+    QList<Event> planned;
+    for (const Event &event : events_.events()) {
+        const QDateTime start = scheduleTime(event);
+        const std::optional<QDateTime> end = scheduleEnd(event);
+        const bool isDue = start <= now || start.date() <= earlier.date();
+        const bool isPast = end ? *end < earlier : start.date() < earlier.date();
+        const bool isKnown = isOurs_(event.id) && !events_.isSetupPending(event.id); // else its time isn't, either
+        if (isDue && !isPast && isOpen(event.status) && isKnown && !dayOf(event)) planned << event;
+    }
+    return planned;
+}
+
+// The booth may have been started anew since guests' photos went there.
+QCoro::Task<EventManifest> EventOfToday::newDay() {
+    const QString name = nameFor(QDate::currentDate());
+    if (unsaved_ && unsaved_->eventName == name && !events_.find(unsaved_->eventId)) co_return EventManifest(*unsaved_);
+    auto looking = folders_.eventsNamed(name);
+    const QStringList ids = co_await looking;
+    for (const QString &id : ids)
+        if (!events_.find(id) && !events_.isDeleted(id) && isOurs_(id)) co_return EventManifest{id, name};
+    co_return EventManifest{events_.freeId(), name};
+}
+
+bool EventOfToday::isActive(const QString &eventId) const {
+    const Event *const active = events_.activeEvent();
+    return active && active->id == eventId;
 }
 
 // An end counts at every booth, and a party that goes past midnight at another one must not end by this one's word. The
@@ -82,7 +148,7 @@ QCoro::Task<> EventOfToday::endEarlier() {
     for (const Event &event : events) {
         const auto day = event.status == EventStatus::Ongoing ? dayOf(event) : std::nullopt;
         if (!day || *day > last || !isOurs_(event.id)) continue;
-        auto asking = isOver(event);
+        auto asking = isOver(event, false);
         const bool isEventOver = co_await asking;
         if (!isEventOver || !events_.find(event.id)) continue;
         auto ending = events_.setStatus(event.id, EventStatus::Completed);
@@ -92,13 +158,13 @@ QCoro::Task<> EventOfToday::endEarlier() {
 
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
 // An operator who goes on with an earlier day's event gives it another day; in the night it is still the evening's.
-QCoro::Task<bool> EventOfToday::isOver(Event event) {
+QCoro::Task<bool> EventOfToday::isOver(Event event, bool isOtherPlanned) {
     const auto day = dayOf(event);
-    const Event *const active = events_.activeEvent();
-    const QDateTime chosen = active && active->id == event.id ? events_.chosenAt() : QDateTime();
-    if (!day) co_return false;
-    const QDate lastDay = std::max(*day, chosen.addSecs(-longestBreak).date());
-    if (lastDay >= QDate::currentDate()) co_return false;
+    const QDateTime chosen = isActive(event.id) ? events_.chosenAt() : QDateTime();
+    const QDate planned = scheduleEnd(event).value_or(scheduleTime(event)).date();
+    const QDate lastDay = std::max(day.value_or(planned), chosen.addSecs(-longestBreak).date());
+    const bool isMeant = chosen.isValid() || !isOtherPlanned;
+    if (isMeant && (!day || lastDay >= QDate::currentDate())) co_return false;
     auto looking = folders_.batchTimesOf(event.id);
     const std::optional<QList<QDateTime>> photos = co_await looking;
     if (!photos) co_return false; // a disk doesn't answer

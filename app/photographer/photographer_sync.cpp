@@ -30,7 +30,7 @@ QCoro::Task<QJsonObject> readObject(ObjectStorage &storage, QString key) {
 
 // Also one that nobody has ended. Parties go past midnight.
 bool isOver(const Event &event) {
-    const QDate lastDay = event.end.value_or(scheduleTime(event)).date();
+    const QDate lastDay = scheduleEnd(event).value_or(scheduleTime(event)).date();
     return !isOpen(event.status) || lastDay.addDays(1) < QDate::currentDate();
 }
 
