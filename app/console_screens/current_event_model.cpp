@@ -41,10 +41,11 @@ QCoro::Task<> CurrentEventModel::startNow() {
     const auto isHere = stillHere(navigator_);
     const bool isClear = co_await today_.openForOperator();
     if (!self) co_return;
+    if (isClear && isHere()) {
+        auto opening = openTemplates(today_, events_, navigator_);
+        co_await opening;
+        if (!self) co_return;
+    }
     starting_ = false;
-    if (isHere()) isClear ? openTemplates() : openEvents();
-}
-
-void CurrentEventModel::openTemplates() {
-    navigator_.openRoute("/template-select", TemplateSelectionModel::argumentsFor(events_.activeEvent()));
+    if (!isClear && isHere()) openEvents();
 }

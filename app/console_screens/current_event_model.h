@@ -29,7 +29,6 @@ signals:
 
 private:
     QCoro::Task<> startNow();
-    void openTemplates();
 
     EventService &events_;
     EventOfToday &today_;

@@ -15,6 +15,27 @@ std::optional<QDate> dayOf(const Event &event) {
     return day.isValid() && event.name == nameFor(day) ? std::optional(day) : std::nullopt;
 }
 
+// In the night it is still the evening before.
+QDate eveningOf(const QDateTime &time) { return time.addSecs(-longestBreak).date(); }
+
+bool hasCome(const Event &event) {
+    const QDateTime now = QDateTime::currentDateTime(), start = scheduleTime(event);
+    return start <= now || start.date() <= eveningOf(now);
+}
+
+QDateTime expectedEnd(const Event &event) {
+    return scheduleEnd(event).value_or(scheduleTime(event).addSecs(longestBreak));
+}
+
+// One booth can serve both when they follow each other: halfway between them, the next one's guests are expected.
+bool isNearer(const Event &event, const Event &other) {
+    const auto distance = [now = QDateTime::currentDateTime()](const Event &event) {
+        return std::max({qint64(0), now.secsTo(scheduleTime(event)), expectedEnd(event).secsTo(now)});
+    };
+    const bool doFollow = expectedEnd(event) <= scheduleTime(other) || expectedEnd(other) <= scheduleTime(event);
+    return doFollow && distance(event) < distance(other);
+}
+
 // What comes to an event after a long break is no party: somebody imports the last one's photos, or retouches them.
 QDateTime endOfParty(const QDate &lastDay, const QDateTime &begin, QList<QDateTime> photos) {
     std::sort(photos.begin(), photos.end());
@@ -35,19 +56,29 @@ QCoro::Task<> EventOfToday::renew() {
     if (events_.activeEvent() || plannedForNow().size() == 1) co_await find();
 }
 
-QCoro::Task<> EventOfToday::openForGuests() {
-    const QFuture<bool> opening = async::Shared<bool>(open(Guest)).future();
-    if (opening.isFinished()) co_return;
-    QTimer patience;
-    patience.start(1s);
-    auto waiting = async::endsOrFires(opening, patience);
-    co_await waiting;
+QCoro::Task<QString> EventOfToday::lookUp() {
+    co_await events_.load();
+    if (events_.events().isEmpty()) co_return QString(); // the page opens at once
+    const QFuture<EventManifest> looking = async::Shared<EventManifest>(present()).future();
+    if (!looking.isFinished()) {
+        QTimer patience;
+        patience.start(1s);
+        auto waiting = async::endsOrFires(looking, patience);
+        co_await waiting;
+    }
+    if (looking.isFinished() && looking.resultCount() > 0) co_return looking.result().eventId;
+    const Event *const active = events_.activeEvent();
+    co_return active ? active->id : QString();
 }
 
-QCoro::Task<bool> EventOfToday::open(Asker asker) {
-    const std::optional<Event> event = co_await present(asker);
-    if (!event) co_return plannedForNow().size() < 2;
-    if (!isActive(event->id)) co_await events_.activate(event->id);
+QCoro::Task<bool> EventOfToday::openForOperator() {
+    co_await events_.load();
+    const QList<Event> planned = plannedForNow();
+    const Event *const active = events_.activeEvent();
+    if (planned.isEmpty() || (active && (isChosen(*active) || planned.contains(*active)))) co_return true;
+    if (planned.size() > 1) co_return false;
+    const QString id = planned.first().id;
+    co_await events_.activate(id);
     co_return true;
 }
 
@@ -64,17 +95,17 @@ QCoro::Task<EventManifest> EventOfToday::findForGuests() {
 }
 
 QCoro::Task<EventManifest> EventOfToday::findNow() {
-    const std::optional<Event> known = co_await present(Guest);
-    if (known && isActive(known->id)) co_return EventManifest{known->id, known->name};
-    if (known) {
-        unsaved_ = {known->id, known->name};
-    } else {
-        unsaved_ = co_await newDay();
-        const Event wish{.id = unsaved_->eventId, .name = unsaved_->eventName, .date = QDateTime::currentDateTime()};
+    co_await events_.load();
+    const QString before = activeId();
+    const EventManifest next = co_await present();
+    if (activeId() != before) co_return co_await findNow(); // somebody was quicker than the disk
+    if (next.eventId == before) co_return next;
+    unsaved_ = next;
+    if (!events_.find(next.eventId)) {
+        const Event wish{.id = next.eventId, .name = next.eventName, .date = QDateTime::currentDateTime()};
         auto creating = events_.create(wish);
         co_await creating;
     }
-    const EventManifest next = *unsaved_;
     co_await events_.activate(next.eventId);
     unsaved_.reset();
     co_await endEarlier();
@@ -83,61 +114,73 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
     co_return next;
 }
 
-// Nothing where the day's own has yet to be made, or the operator has to choose.
-QCoro::Task<std::optional<Event>> EventOfToday::present(Asker asker) {
+QCoro::Task<EventManifest> EventOfToday::present() {
     co_await events_.load();
-    const QList<Event> planned = plannedForNow();
-    const bool isPlanned = asker == Operator ? !planned.isEmpty() : planned.size() == 1;
-    const Event *const active = events_.activeEvent();
-    if (active && (!dayOf(*active) || isOurs_(active->id))) {
+    if (const Event *const active = events_.activeEvent()) {
         const Event event = *active;
-        if (planned.contains(event)) co_return event;
-        const bool isAhead = scheduleTime(event) > QDateTime::currentDateTime(); // it was only made today
-        const bool givesWay = isPlanned && !events_.chosenAt().isValid() && (asker == Operator || isAhead);
-        if (!givesWay) {
-            auto asking = isOver(event, isPlanned);
-            const bool isEventOver = co_await asking;
-            if (!isActive(event.id)) co_return co_await present(asker); // somebody was quicker than the disk
-            if (!isEventOver) co_return event;
-        }
+        auto asking = goesOn(event);
+        const bool isOn = co_await asking;
+        if (isOn) co_return EventManifest{event.id, event.name};
     }
-    if (isPlanned) co_return planned.size() == 1 ? std::optional(planned.first()) : std::nullopt;
-    const QString name = nameFor(QDate::currentDate());
-    for (const Event &event : events_.events())
-        if (event.name == name && isOpen(event.status) && isOurs_(event.id)) co_return event;
-    co_return std::nullopt;
+    const QList<Event> planned = plannedForNow();
+    if (planned.size() == 1) co_return EventManifest{planned.first().id, planned.first().name};
+    co_return co_await ownOfToday();
 }
 
-// Until a party's longest break after midnight it is still the evening before.
+QCoro::Task<bool> EventOfToday::goesOn(Event event) {
+    const std::optional<QDate> day = dayOf(event);
+    const QList<Event> planned = plannedForNow();
+    if (isChosen(event) || planned.contains(event)) co_return true;
+    const bool isForLater = !day && !hasCome(event); // the operator has only made it today
+    if (isForLater || (day && !isOurs_(event.id))) co_return false;
+    const bool isForNow = !day || *day >= QDate::currentDate();
+    if (isForNow && planned.isEmpty()) co_return true;
+    auto asking = isPartyOn(event);
+    co_return co_await asking;
+}
+
+// A day's own he chooses for that day.
+bool EventOfToday::isChosen(const Event &event) const {
+    const QDateTime &chosen = events_.chosenAt();
+    if (event.id != activeId() || !chosen.isValid()) return false;
+    return !dayOf(event) || (eveningOf(chosen) >= QDate::currentDate() && isOurs_(event.id));
+}
+
 QList<Event> EventOfToday::plannedForNow() const {
-    const QDateTime now = QDateTime::currentDateTime();
-    const QDateTime earlier = now.addSecs(-longestBreak);
+    const QDateTime earlier = QDateTime::currentDateTime().addSecs(-longestBreak);
     QList<Event> planned;
     for (const Event &event : events_.events()) {
-        const QDateTime start = scheduleTime(event);
         const std::optional<QDateTime> end = scheduleEnd(event);
-        const bool isDue = start <= now || start.date() <= earlier.date();
-        const bool isPast = end ? *end < earlier : start.date() < earlier.date();
+        const bool isPast = end ? *end < earlier : scheduleTime(event).date() < earlier.date();
         const bool isKnown = isOurs_(event.id) && !events_.isSetupPending(event.id); // else its time isn't, either
-        if (isDue && !isPast && isOpen(event.status) && isKnown && !dayOf(event)) planned << event;
+        if (hasCome(event) && !isPast && isOpen(event.status) && isKnown && !dayOf(event)) planned << event;
     }
+    if (isShared_()) return planned; // another booth may have come for one of them
+    const QList<Event> all = planned;
+    planned.removeIf([&](const Event &event) {
+        return std::any_of(all.begin(), all.end(), [&](const Event &other) { return isNearer(other, event); });
+    });
     return planned;
 }
 
-// The booth may have been started anew since guests' photos went there.
-QCoro::Task<EventManifest> EventOfToday::newDay() {
+// Its folder lies here. One of that name without a folder is that of another party, at another booth of the store. And
+// one that the list doesn't have got its photos while the disk of the list was full.
+QCoro::Task<EventManifest> EventOfToday::ownOfToday() {
     const QString name = nameFor(QDate::currentDate());
-    if (unsaved_ && unsaved_->eventName == name && !events_.find(unsaved_->eventId)) co_return EventManifest(*unsaved_);
     auto looking = folders_.eventsNamed(name);
-    const QStringList ids = co_await looking;
-    for (const QString &id : ids)
-        if (!events_.find(id) && !events_.isDeleted(id) && isOurs_(id)) co_return EventManifest{id, name};
+    QStringList ids = co_await looking;
+    if (unsaved_ && unsaved_->eventName == name) ids << unsaved_->eventId;
+    for (const QString &id : std::as_const(ids)) {
+        const Event *const event = events_.find(id);
+        const bool isFree = event ? event->name == name && isOpen(event->status) : !events_.isDeleted(id);
+        if (isFree && isOurs_(id)) co_return EventManifest{id, name};
+    }
     co_return EventManifest{events_.freeId(), name};
 }
 
-bool EventOfToday::isActive(const QString &eventId) const {
+QString EventOfToday::activeId() const {
     const Event *const active = events_.activeEvent();
-    return active && active->id == eventId;
+    return active ? active->id : QString();
 }
 
 // An end counts at every booth, and a party that goes past midnight at another one must not end by this one's word. The
@@ -148,26 +191,22 @@ QCoro::Task<> EventOfToday::endEarlier() {
     for (const Event &event : events) {
         const auto day = event.status == EventStatus::Ongoing ? dayOf(event) : std::nullopt;
         if (!day || *day > last || !isOurs_(event.id)) continue;
-        auto asking = isOver(event, false);
-        const bool isEventOver = co_await asking;
-        if (!isEventOver || !events_.find(event.id)) continue;
+        auto asking = isPartyOn(event);
+        const bool isOn = co_await asking;
+        if (isOn || !events_.find(event.id)) continue;
         auto ending = events_.setStatus(event.id, EventStatus::Completed);
         co_await ending;
     }
 }
 
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
-// An operator who goes on with an earlier day's event gives it another day; in the night it is still the evening's.
-QCoro::Task<bool> EventOfToday::isOver(Event event, bool isOtherPlanned) {
-    const auto day = dayOf(event);
-    const QDateTime chosen = isActive(event.id) ? events_.chosenAt() : QDateTime();
+QCoro::Task<bool> EventOfToday::isPartyOn(Event event) {
+    const QDateTime chosen = event.id == activeId() ? events_.chosenAt() : QDateTime();
     const QDate planned = scheduleEnd(event).value_or(scheduleTime(event)).date();
-    const QDate lastDay = std::max(day.value_or(planned), chosen.addSecs(-longestBreak).date());
-    const bool isMeant = chosen.isValid() || !isOtherPlanned;
-    if (isMeant && (!day || lastDay >= QDate::currentDate())) co_return false;
+    const QDate lastDay = std::max(dayOf(event).value_or(planned), eveningOf(chosen));
     auto looking = folders_.batchTimesOf(event.id);
     const std::optional<QList<QDateTime>> photos = co_await looking;
-    if (!photos) co_return false; // a disk doesn't answer
+    if (!photos) co_return true; // a disk doesn't answer
     const QDateTime end = endOfParty(lastDay, std::max(event.createdAt, chosen), *photos + prints_(event.id));
-    co_return end.secsTo(QDateTime::currentDateTime()) > longestBreak;
+    co_return end.secsTo(QDateTime::currentDateTime()) <= longestBreak;
 }

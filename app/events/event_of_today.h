@@ -4,11 +4,10 @@
 #include "events/event_service.h"
 #include "photos/event_folders.h"
 
-// Whose photos are taken or imported now: those of the active event, while it is on. What an operator has chosen he
-// ends; what became active otherwise gives way to an event that is planned for now, but never in the middle of a party.
-// Then comes the planned one; among several only the operator can choose. Then the day's own, which the booth makes,
-// and which ends by itself: the next party's guests must not find the last one's photos. An event that somebody has
-// ended is never taken up again.
+// Whose photos are taken or imported now. The active event's, while an operator has chosen it, it is planned for now,
+// or its party goes on: next week's, which was only made today, is not tonight's. Then those of the only one that is
+// planned for now. Then the day's own, which the booth makes, and which ends by itself: the next party's guests must
+// not find the last one's photos. An event that somebody has ended is never taken up again.
 class EventOfToday {
 public:
     EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
@@ -27,16 +26,16 @@ public:
     // The same for photos that may belong to no event: where none is active or planned, none is made.
     QCoro::Task<> renew();
 
-    // Before the first photo, so that guests have the event's templates. None is made yet. Nobody waits for a disk that
-    // sleeps or is full: the first photo finds its event all the same.
-    QCoro::Task<> openForGuests();
+    // The id that find() would come to, for the templates before the first photo; a day's own may have yet to be made.
+    // Guests don't wait for a disk that sleeps: then it is the active one's.
+    QCoro::Task<QString> lookUp();
 
-    // An operator who opens the booth wants a planned event also in place of the day's. False: he has to choose among
-    // several.
-    QCoro::Task<bool> openForOperator() { return open(Operator); }
+    // An operator who opens the booth wants what is planned for now, also while another party's last photo is young.
+    // False: he has to choose among several.
+    QCoro::Task<bool> openForOperator();
 
-    // The same for guests, whose photos have a disk of their own: while the list of events takes no new one, they go
-    // where it will be.
+    // The same as find() for guests, whose photos have a disk of their own: while the list of events takes no new one,
+    // they go where it will be.
     QCoro::Task<EventManifest> findForGuests();
 
     // Whether an event is of the store that is signed in now. One that the booth made for another store's guests stays
@@ -45,15 +44,15 @@ public:
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
 private:
-    enum Asker { Guest, Operator };
-    QCoro::Task<bool> open(Asker asker);
     QCoro::Task<EventManifest> findNow();
-    QCoro::Task<std::optional<Event>> present(Asker asker);
+    QCoro::Task<EventManifest> present();
+    QCoro::Task<bool> goesOn(Event event);
+    bool isChosen(const Event &event) const;
     QList<Event> plannedForNow() const;
-    QCoro::Task<EventManifest> newDay();
+    QCoro::Task<EventManifest> ownOfToday();
     QCoro::Task<> endEarlier();
-    QCoro::Task<bool> isOver(Event event, bool isOtherPlanned);
-    bool isActive(const QString &eventId) const;
+    QCoro::Task<bool> isPartyOn(Event event);
+    QString activeId() const;
 
     EventService &events_;
     EventFolders &folders_;

@@ -125,7 +125,7 @@ TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     async::wait(events.create(wish));
     navigator.openRoute("/dashboard");
     model.start();
-    EXPECT_EQ(navigator.currentRoute(), "/template-select");
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
     EXPECT_EQ(model.name(), "");
 }

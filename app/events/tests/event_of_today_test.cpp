@@ -49,6 +49,7 @@ struct EventOfTodayTest : testing::Test {
 TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventName, nameOf(0));
     EXPECT_EQ(today().eventId, booth.events.activeEvent()->id);
+    booth.start(*booth.events.activeEvent());
 
     const Event planned = start("婚礼", 100);
     EXPECT_EQ(today().eventId, planned.id) << "the operator ends it";
@@ -93,11 +94,14 @@ TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
 
 TEST_F(EventOfTodayTest, WhatIsPlannedComesBeforeTheDaysOwn) {
     const QString lunch = plan("午宴", 0, 11, 14);
+    const QString wedding = plan("婚礼", 0, 18, 2); // past midnight, as people give it
     makeIt(10);
     EXPECT_EQ(today().eventId, lunch) << "the first guests are early";
+    makeIt(17);
+    EXPECT_TRUE(open());
+    EXPECT_EQ(today().eventId, wedding);
     makeIt(19);
     start(nameOf(1), 30);
-    const QString wedding = plan("婚礼", 0, 18, 2); // past midnight, as people give it
     EXPECT_EQ(today().eventId, wedding);
     async::wait(booth.events.activate(plan("下周的婚礼", -7, 18, 23)));
     EXPECT_EQ(today().eventId, wedding) << "whose guests go on though the operator has made another one";
@@ -108,6 +112,33 @@ TEST_F(EventOfTodayTest, WhatIsPlannedComesBeforeTheDaysOwn) {
     EXPECT_EQ(today().eventId, other);
     end(other);
     EXPECT_EQ(today().eventName, nameOf(0));
+}
+
+// The operator makes it in the middle of a party that nobody has planned.
+TEST_F(EventOfTodayTest, NextWeeksEventTakesNoneOfTonightsGuests) {
+    const QString party = today().eventId;
+    booth.start(*booth.events.activeEvent());
+    const auto lookUp = [this] { return async::wait(booth.today.lookUp()); };
+    const QString wedding = plan("下周的婚礼", -7, 18, 23);
+    async::wait(booth.events.activate(wedding));
+    EXPECT_EQ(lookUp(), party) << "with its templates";
+    EXPECT_TRUE(open());
+    EXPECT_EQ(today().eventId, party);
+    async::wait(booth.events.choose(wedding));
+    EXPECT_EQ(lookUp(), wedding) << "the operator tries it";
+    EXPECT_EQ(today().eventId, wedding);
+}
+
+TEST_F(EventOfTodayTest, AnotherBoothsPartyHasItsOwn) {
+    const Event other = booth.add(nameOf(0)); // which has come from there
+    const EventManifest own = today();
+    EXPECT_EQ(own.eventName, other.name);
+    EXPECT_NE(own.eventId, other.id);
+    async::wait(booth.events.choose(other.id));
+    EXPECT_EQ(today().eventId, other.id) << "both are at one party";
+    booth.start(other);
+    Booth startedAnew(folder.path());
+    EXPECT_EQ(async::wait(startedAnew.today.find()).eventId, other.id);
 }
 
 TEST_F(EventOfTodayTest, APlannedEventWaitsForTheEndOfAParty) {

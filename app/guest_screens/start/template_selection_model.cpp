@@ -77,8 +77,8 @@ bool TemplateSelectionModel::leave() {
 
 QCoro::Task<> openTemplates(EventOfToday &today, const EventService &events, Navigator &navigator, QVariantMap phone) {
     const auto isHere = stillHere(navigator);
-    co_await today.openForGuests();
-    QVariantMap arguments = TemplateSelectionModel::argumentsFor(events.activeEvent());
+    const QString eventId = co_await today.lookUp();
+    QVariantMap arguments = TemplateSelectionModel::argumentsFor(events.find(eventId));
     arguments.insert(phone);
     if (isHere()) navigator.openRoute("/template-select", arguments);
 }

@@ -164,6 +164,7 @@ TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     played.plug(false);
     WelcomeModel welcome(events, today, carousel, live, camera, navigator);
     welcome.start();
+    ASSERT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     const auto model = selection();
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
