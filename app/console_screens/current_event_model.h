@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/navigator.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "ui/notice_service.h"
 
 // The event that guests are served under, and the way to them.
@@ -14,14 +14,13 @@ class CurrentEventModel : public QObject {
     Q_PROPERTY(QString place READ place NOTIFY changed)
 
 public:
-    CurrentEventModel(EventService &events, Navigator &navigator, NoticeService &notices);
+    CurrentEventModel(EventService &events, EventOfToday &today, Navigator &navigator, NoticeService &notices);
 
     QString name() const;
     QString date() const;
     QString place() const;
 
-    // Where no event is going on, the one that is planned for today begins. The operator chooses among several, and
-    // makes the booth's first one.
+    // The operator chooses where several events are planned for now, and makes the booth's first one.
     Q_INVOKABLE void start();
     Q_INVOKABLE void openEvents() { navigator_.openRoute("/events"); }
 
@@ -29,10 +28,10 @@ signals:
     void changed();
 
 private:
-    QCoro::Task<> activate(QString eventId);
-    void openTemplates();
+    QCoro::Task<> startNow();
 
     EventService &events_;
+    EventOfToday &today_;
     Navigator &navigator_;
     NoticeService &notices_;
     bool starting_ = false;

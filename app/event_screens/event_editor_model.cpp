@@ -166,14 +166,16 @@ void EventEditorModel::save() {
 
 QCoro::Task<> EventEditorModel::create() {
     const QPointer self = this;
-    const Services services = services_; // the page may close meanwhile
+    const Services services = services_;                 // the page may close meanwhile
+    const bool isForNow = draft_.start == opened_.start; // who gives no time is at the party
     auto preparing = prepare(draft_, EventDraft(), services);
     const EventDraft draft = co_await preparing;
     auto creating = services.events.create(draft.newRecord());
     const Event event = co_await creating;
     QString problem;
     try {
-        co_await services.events.activate(event.id);
+        auto starting = isForNow ? services.events.choose(event.id) : services.events.activate(event.id);
+        co_await starting;
     } catch (const std::exception &error) { // it is in the list, from where it can be started
         problem = Problem::of(error).text();
     }

@@ -69,6 +69,11 @@ inline bool isLaterEvent(const Event &event, const Event &other) { return event.
 // When guests come: what the calendar goes by.
 inline QDateTime scheduleTime(const Event &event) { return event.start.value_or(event.date); }
 
+// None also for a party "18:00 ~ 02:00" whose end was given the day of its begin.
+inline std::optional<QDateTime> scheduleEnd(const Event &event) {
+    return event.end && *event.end > scheduleTime(event) ? event.end : std::nullopt;
+}
+
 QJsonObject toJson(const Event &event);
 
 // Nothing if a value has the wrong type: then the record is kept as it is and not shown.

@@ -4,10 +4,10 @@
 #include "events/event_service.h"
 #include "photos/event_folders.h"
 
-inline constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
-
-// Where photos go that are taken or imported now: into the active event. Where nobody has planned one, the booth makes
-// one for the day, which ends by itself: the next party's guests must not find the last one's photos.
+// Whose photos are taken or imported now. The active event's, while an operator has chosen it, it is planned for now,
+// or its party goes on: next week's, which was only made today, is not tonight's. Then those of the only one that is
+// planned for now. Then the day's own, which the booth makes, and which ends by itself: the next party's guests must
+// not find the last one's photos. An event that somebody has ended is never taken up again.
 class EventOfToday {
 public:
     EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
@@ -23,11 +23,19 @@ public:
     // It is active then.
     QCoro::Task<EventManifest> find();
 
-    // The same for photos that may belong to no event: where none is active, none begins.
+    // The same for photos that may belong to no event: where none is active or planned, none is made.
     QCoro::Task<> renew();
 
-    // The same for guests, whose photos have a disk of their own: while the list of events takes no new one, they go
-    // where it will be.
+    // The id that find() would come to, for the templates before the first photo; a day's own may have yet to be made.
+    // Guests don't wait for a disk that sleeps: then it is the active one's.
+    QCoro::Task<QString> lookUp();
+
+    // An operator who opens the booth wants what is planned for now, also while another party's last photo is young.
+    // False: he has to choose among several.
+    QCoro::Task<bool> openForOperator();
+
+    // The same as find() for guests, whose photos have a disk of their own: while the list of events takes no new one,
+    // they go where it will be.
     QCoro::Task<EventManifest> findForGuests();
 
     // Whether an event is of the store that is signed in now. One that the booth made for another store's guests stays
@@ -37,8 +45,14 @@ public:
 
 private:
     QCoro::Task<EventManifest> findNow();
+    QCoro::Task<EventManifest> present();
+    QCoro::Task<bool> goesOn(Event event);
+    bool isChosen(const Event &event) const;
+    QList<Event> plannedForNow() const;
+    QCoro::Task<EventManifest> ownOfToday();
     QCoro::Task<> endEarlier();
-    QCoro::Task<bool> isOver(Event event);
+    QCoro::Task<bool> isPartyOn(Event event);
+    QString activeId() const;
 
     EventService &events_;
     EventFolders &folders_;
@@ -46,5 +60,5 @@ private:
     IsShared isShared_ = [] { return false; };
     IsOurs isOurs_ = [](const QString &) { return true; };
     SingleFlight<EventManifest> finding_;
-    std::optional<EventManifest> unsaved_; // today's, while the list can't be written
+    std::optional<EventManifest> unsaved_; // the next one, while the list can't be written
 };

@@ -23,14 +23,6 @@ void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
 // Examples that an earlier release put into every list.
 bool isSeed(const Event &event) { return event.id == "evt-001" || event.id == "evt-002" || event.id == "evt-003"; }
 
-QString freeId(const QList<Event> &events, qint64 now) {
-    QString id;
-    do
-        id = QStringLiteral("evt-%1").arg(now++);
-    while (std::any_of(events.begin(), events.end(), [&](const Event &event) { return event.id == id; }));
-    return id;
-}
-
 void stamp(Event &event) { event.updatedAt = nextStamp(event, QDateTime::currentMSecsSinceEpoch()); }
 
 } // namespace
@@ -96,6 +88,13 @@ const Event *EventService::find(const QString &eventId) const {
     return nullptr;
 }
 
+QString EventService::freeId() const {
+    QString id;
+    for (qint64 time = QDateTime::currentMSecsSinceEpoch(); id.isEmpty() || find(id); ++time)
+        id = QStringLiteral("evt-%1").arg(time);
+    return id;
+}
+
 std::optional<QString> EventService::compositeFolderOf(const QString &eventId) const {
     const Event *const event = find(eventId);
     return event ? std::optional(::compositeFolderOf(*event)) : std::nullopt;
@@ -146,7 +145,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
     const auto add = [this, wish, &created](State &state) {
         Event event = wish;
         const QDateTime now = QDateTime::currentDateTime();
-        if (event.id.isEmpty()) event.id = freeId(state.events, now.toMSecsSinceEpoch());
+        if (event.id.isEmpty()) event.id = freeId();
         event.createdAt = now;
         stamp(event);
         if (!event.date.isValid()) event.date = event.start.value_or(now);

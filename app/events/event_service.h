@@ -24,6 +24,7 @@ public:
 
     const QList<Event> &events() const { return state_.events; }
     const Event *find(const QString &eventId) const;
+    QString freeId() const; // for an event that is told before it is stored
     const Event *activeEvent() const { return find(state_.activeEventId); }
     bool isDeleted(const QString &eventId) const override { return state_.deleted.contains(eventId); }
     std::optional<QString> compositeFolderOf(const QString &eventId) const override;

@@ -28,9 +28,9 @@ QCoro::Task<QJsonObject> readObject(ObjectStorage &storage, QString key) {
     co_return *object;
 }
 
-// Also one that nobody has ended. Parties go past midnight, and an end before the begin is a slip.
+// Also one that nobody has ended. Parties go past midnight.
 bool isOver(const Event &event) {
-    const QDate lastDay = std::max(scheduleTime(event), event.end.value_or(scheduleTime(event))).date();
+    const QDate lastDay = scheduleEnd(event).value_or(scheduleTime(event)).date();
     return !isOpen(event.status) || lastDay.addDays(1) < QDate::currentDate();
 }
 

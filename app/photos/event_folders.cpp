@@ -193,6 +193,23 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
     co_return photos;
 }
 
+QCoro::Task<QStringList> EventFolders::eventsNamed(QString name) {
+    const auto search = [name](const PhotoRoot &root) {
+        QStringList ids;
+        const QString folderName = eventFolderName({{}, name});
+        for (const QFileInfo &folder : QDir(root.path).entryInfoList({folderName + "*"}, QDir::Dirs))
+            if (const auto event = readEventManifest(folder.filePath()); event && event->eventName == name)
+                ids << event->eventId;
+        return ids;
+    };
+    auto searching = inEachRoot(search);
+    const QList<std::optional<QStringList>> answers = co_await searching;
+    QStringList ids;
+    for (const auto &found : answers)
+        ids += found.value_or(QStringList());
+    co_return ids;
+}
+
 QCoro::Task<std::optional<QList<QDateTime>>> EventFolders::batchTimesOf(QString eventId) {
     const auto search = [eventId](const PhotoRoot &root) {
         QList<QDateTime> times;

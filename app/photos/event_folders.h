@@ -43,6 +43,9 @@ public:
     // What a disk that hangs holds is left out.
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
 
+    // The ids of the events whose folders have this name, also of those that no list has.
+    QCoro::Task<QStringList> eventsNamed(QString name);
+
     // When the event's batches were begun, or last changed if their ids don't tell; nothing if a disk hangs.
     QCoro::Task<std::optional<QList<QDateTime>>> batchTimesOf(QString eventId);
 

@@ -40,10 +40,10 @@ QCoro::Task<QString> cancelCopies(PrinterService &printing, QSet<QString> photos
 EventAlbumModel::EventAlbumModel(const Services &services, const AlbumEvent &event, const QString &name)
     : services_(services), manifest_(event.event), key_(event.key), name_(name) {
     soon_.setSingleShot(true);
-    soon_.setInterval(300ms); // at a party photos come all the time
     connect(&soon_, &QTimer::timeout, this, &EventAlbumModel::follow);
     connect(&services_.album, &CloudAlbum::changed, this, [this] {
-        if (!soon_.isActive()) soon_.start();
+        // At a party photos come all the time, and each one moves those that somebody wants to tap.
+        if (!soon_.isActive() || busy_) soon_.start(busy_ || items_.isEmpty() ? 300ms : 3s);
     });
     follow();
 }

@@ -28,7 +28,7 @@ struct KioskHomePage : GuestBooth {
     std::unique_ptr<HomeModel> home(RemoteBooth &phones) {
         return std::make_unique<HomeModel>(
             navigator, mode, windowService, [] {},
-            HomeModel::Parts{std::make_unique<WelcomeModel>(events, carousel, live, camera, navigator),
+            HomeModel::Parts{std::make_unique<WelcomeModel>(events, today, carousel, live, camera, navigator),
                              std::make_unique<DeviceSummary>(hub, printers, page),
                              std::make_unique<DisplayModel>(display, locale, notices),
                              [] { return std::make_unique<CardList>(); },
@@ -51,8 +51,11 @@ TEST_F(KioskHomePage, InvitesGuests) {
     ASSERT_TRUE(page::placeOf(view, "deviceCentre"));
     EXPECT_TRUE(page::savePicture(view, "home_devices"));
     ASSERT_TRUE(page::click(view, "closeDevices"));
+    Event wish{.name = "婚礼", .date = QDateTime::currentDateTime(), .templateIds = {"tpl-002"}};
+    async::wait(events.create(wish));
     ASSERT_TRUE(page::click(view, "startButton"));
-    EXPECT_EQ(navigator.currentRoute(), "/template-select");
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
+    EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);
 }
 
 TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
@@ -94,7 +97,7 @@ TEST_F(KioskHomePage, WaitsForACamera) {
 
 TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     navigator.setRoutes({"/dashboard", "/events", "/template-select"});
-    CurrentEventModel model(events, navigator, notices);
+    CurrentEventModel model(events, today, navigator, notices);
     EXPECT_EQ(model.name(), "");
     model.start(); // without any event the operator makes one
     EXPECT_EQ(navigator.currentRoute(), "/events");
@@ -122,7 +125,7 @@ TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     async::wait(events.create(wish));
     navigator.openRoute("/dashboard");
     model.start();
-    EXPECT_EQ(navigator.currentRoute(), "/template-select");
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
     EXPECT_EQ(model.name(), "");
 }

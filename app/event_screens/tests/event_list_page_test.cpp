@@ -97,6 +97,7 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     EXPECT_EQ(event->date, QDateTime(party, {18, 30}));
     EXPECT_EQ(event->templateIds, (QStringList{"tpl-002", "tpl-001"}));
     EXPECT_EQ(event->activeTemplateId, "tpl-002");
+    EXPECT_FALSE(events.chosenAt().isValid()); // tonight's guests are others
     ASSERT_TRUE(page::click(view, "start-" + event->id));
     EXPECT_TRUE(waitFor([&] { return booth.navigator.currentRoute() == "/dashboard"; }));
     EXPECT_TRUE(booth.mode.isKiosk());
@@ -296,4 +297,5 @@ TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
     model.reset();
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
     EXPECT_EQ(events.events().size(), 1);
+    EXPECT_TRUE(events.chosenAt().isValid()); // nobody said that it is for another day
 }

@@ -30,10 +30,18 @@ struct EventOfTodayTest : testing::Test {
     Event start(const QString &name, int hoursAgo) {
         const Event event = booth.add(name);
         const QDateTime made = QDateTime::currentDateTime().addSecs(-hoursAgo * 3600);
-        async::wait(booth.events.edit(event.id, [&](Event &event) { event.createdAt = made; }));
+        async::wait(booth.events.edit(event.id, [&](Event &event) { event.date = event.createdAt = made; }));
         async::wait(booth.events.activate(event.id));
         return event;
     }
+    QString plan(const QString &name, int daysAgo, int begin, int end) {
+        const QDate day = QDate::currentDate().addDays(-daysAgo);
+        Event wish{.name = name, .date = QDateTime(day, QTime(begin, 0))};
+        wish.end = QDateTime(day, QTime(end, 0));
+        return async::wait(booth.events.create(wish)).id;
+    }
+    void end(const QString &id) { async::wait(booth.events.setStatus(id, EventStatus::Completed)); }
+    bool open() { return async::wait(booth.today.openForOperator()); }
 };
 
 } // namespace
@@ -41,6 +49,7 @@ struct EventOfTodayTest : testing::Test {
 TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventName, nameOf(0));
     EXPECT_EQ(today().eventId, booth.events.activeEvent()->id);
+    booth.start(*booth.events.activeEvent());
 
     const Event planned = start("婚礼", 100);
     EXPECT_EQ(today().eventId, planned.id) << "the operator ends it";
@@ -83,6 +92,82 @@ TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventId, planned.id) << "whoever signs in, the operator ends it";
 }
 
+TEST_F(EventOfTodayTest, WhatIsPlannedComesBeforeTheDaysOwn) {
+    const QString lunch = plan("午宴", 0, 11, 14);
+    const QString wedding = plan("婚礼", 0, 18, 2); // past midnight, as people give it
+    makeIt(10);
+    EXPECT_EQ(today().eventId, lunch) << "the first guests are early";
+    makeIt(17);
+    EXPECT_TRUE(open());
+    EXPECT_EQ(today().eventId, wedding);
+    makeIt(19);
+    start(nameOf(1), 30);
+    EXPECT_EQ(today().eventId, wedding);
+    async::wait(booth.events.activate(plan("下周的婚礼", -7, 18, 23)));
+    EXPECT_EQ(today().eventId, wedding) << "whose guests go on though the operator has made another one";
+    const QString other = plan("年会", 0, 18, 23);
+    EXPECT_EQ(today().eventId, wedding);
+    EXPECT_TRUE(open());
+    end(wedding);
+    EXPECT_EQ(today().eventId, other);
+    end(other);
+    EXPECT_EQ(today().eventName, nameOf(0));
+}
+
+// The operator makes it in the middle of a party that nobody has planned.
+TEST_F(EventOfTodayTest, NextWeeksEventTakesNoneOfTonightsGuests) {
+    const QString party = today().eventId;
+    booth.start(*booth.events.activeEvent());
+    const auto lookUp = [this] { return async::wait(booth.today.lookUp()); };
+    const QString wedding = plan("下周的婚礼", -7, 18, 23);
+    async::wait(booth.events.activate(wedding));
+    EXPECT_EQ(lookUp(), party) << "with its templates";
+    EXPECT_TRUE(open());
+    EXPECT_EQ(today().eventId, party);
+    async::wait(booth.events.choose(wedding));
+    EXPECT_EQ(lookUp(), wedding) << "the operator tries it";
+    EXPECT_EQ(today().eventId, wedding);
+}
+
+TEST_F(EventOfTodayTest, AnotherBoothsPartyHasItsOwn) {
+    const Event other = booth.add(nameOf(0)); // which has come from there
+    const EventManifest own = today();
+    EXPECT_EQ(own.eventName, other.name);
+    EXPECT_NE(own.eventId, other.id);
+    async::wait(booth.events.choose(other.id));
+    EXPECT_EQ(today().eventId, other.id) << "both are at one party";
+    booth.start(other);
+    Booth startedAnew(folder.path());
+    EXPECT_EQ(async::wait(startedAnew.today.find()).eventId, other.id);
+}
+
+TEST_F(EventOfTodayTest, APlannedEventWaitsForTheEndOfAParty) {
+    makeIt(8);
+    const EventManifest party = today();
+    booth.start({.id = party.eventId, .name = party.eventName});
+    makeIt(11);
+    const QString wedding = plan("婚礼", 0, 11, 23);
+    EXPECT_EQ(today(), party);
+    makeIt(15);
+    EXPECT_EQ(today().eventId, wedding);
+    async::wait(booth.events.activate(party.eventId));
+    makeIt(9);
+    EXPECT_EQ(today(), party);
+    EXPECT_TRUE(open());
+    EXPECT_EQ(today().eventId, wedding) << "the operator opens the booth for it";
+    async::wait(booth.events.choose(party.eventId));
+    EXPECT_TRUE(open());
+    EXPECT_EQ(today(), party) << "he means this one";
+
+    async::wait(booth.events.activate(party.eventId));
+    plan("年会", 0, 9, 23);
+    EXPECT_FALSE(open()) << "he has to choose";
+    end(party.eventId);
+    const EventManifest next = today();
+    EXPECT_EQ(next.eventName, party.eventName);
+    EXPECT_NE(next.eventId, party.eventId) << "which has ended";
+}
+
 // And not in the next one's album, whatever the operator does with its photos in between.
 TEST_F(EventOfTodayTest, GuestsHaveAPlaceWhileTheListTakesNoNewEvent) {
     const auto forGuests = [this] { return async::wait(booth.today.findForGuests()); };
@@ -96,6 +181,11 @@ TEST_F(EventOfTodayTest, GuestsHaveAPlaceWhileTheListTakesNoNewEvent) {
     EXPECT_EQ(forGuests(), first);
     ASSERT_TRUE(booth.events.activeEvent());
     EXPECT_EQ(booth.events.activeEvent()->id, first.eventId);
+
+    async::wait(booth.archive.startGroup(first));
+    Booth startedAnew(folder.path(), "before.sqlite"); // its list never heard of it
+    startedAnew.setRoot(folder.filePath("photos"));
+    EXPECT_EQ(async::wait(startedAnew.today.find()), first);
 }
 
 TEST_F(EventOfTodayTest, APartyThatIsOverStaysOver) {

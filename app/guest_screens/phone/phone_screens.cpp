@@ -2,7 +2,8 @@
 
 #include "base/json.h"
 
-RemoteScreen welcomeOnPhones(RemoteBooth &booth, const EventService &events, Navigator &navigator, PageHandle &page) {
+RemoteScreen welcomeOnPhones(RemoteBooth &booth, EventOfToday &today, const EventService &events, Navigator &navigator,
+                             PageHandle &page) {
     const auto state = [&events, scope = newPhoneScope()] {
         const Event *event = events.activeEvent();
         const bool canStart = event && !event->templateIds.isEmpty();
@@ -17,11 +18,9 @@ RemoteScreen welcomeOnPhones(RemoteBooth &booth, const EventService &events, Nav
                            {"preview", QJsonValue()}};
     };
     const auto start = [&](const QJsonObject &) -> QCoro::Task<QString> {
-        const Event *event = events.activeEvent();
-        if (!event || booth.session().isEmpty()) throw Problem("请重新扫描二维码", "no_session");
-        QVariantMap arguments = TemplateSelectionModel::argumentsFor(event);
-        arguments[phoneSession] = booth.session();
-        navigator.openRoute("/template-select", arguments);
+        if (!events.activeEvent() || booth.session().isEmpty()) throw Problem("请重新扫描二维码", "no_session");
+        auto opening = openTemplates(today, events, navigator, {{phoneSession, booth.session()}});
+        co_await opening;
         co_return QString("已进入模板选择，请选好模板后确认");
     };
     return {[&page] { return page.isOnTop(); }, state, start};

@@ -13,7 +13,8 @@ inline QVariantMap phoneSessionOf(const QVariantMap &arguments) {
     return arguments.contains(phoneSession) ? QVariantMap{{phoneSession, arguments[phoneSession]}} : QVariantMap();
 }
 
-RemoteScreen welcomeOnPhones(RemoteBooth &booth, const EventService &events, Navigator &navigator, PageHandle &page);
+RemoteScreen welcomeOnPhones(RemoteBooth &booth, EventOfToday &today, const EventService &events, Navigator &navigator,
+                             PageHandle &page);
 RemoteScreen templatesOnPhones(RemoteBooth &booth, TemplateSelectionModel &model, PageHandle &page);
 
 inline QString newPhoneScope() { return QUuid::createUuid().toString(QUuid::WithoutBraces); }

@@ -1,5 +1,6 @@
 #include "guest_screens/start/template_selection_model.h"
 
+#include "core/still_here.h"
 #include "guest_screens/phone/phone_screens.h"
 
 TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera,
@@ -72,4 +73,12 @@ bool TemplateSelectionModel::leave() {
     if (std::exchange(leaving_, true)) return false;
     emit leavingChanged();
     return true;
+}
+
+QCoro::Task<> openTemplates(EventOfToday &today, const EventService &events, Navigator &navigator, QVariantMap phone) {
+    const auto isHere = stillHere(navigator);
+    const QString eventId = co_await today.lookUp();
+    QVariantMap arguments = TemplateSelectionModel::argumentsFor(events.find(eventId));
+    arguments.insert(phone);
+    if (isHere()) navigator.openRoute("/template-select", arguments);
 }

@@ -2,7 +2,7 @@
 
 #include "core/navigator.h"
 #include "core/sound/sound_service.h"
-#include "events/event.h"
+#include "events/event_of_today.h"
 #include "guest_screens/start/guest_camera.h"
 #include "guest_screens/template_choice.h"
 
@@ -57,3 +57,7 @@ private:
     bool loaded_ = false, leaving_ = false;
     QTimer patience_; // then the guest has gone
 };
+
+// The guests' way in: from the page where they are to the templates of the event whose guests they are.
+QCoro::Task<> openTemplates(EventOfToday &today, const EventService &events, Navigator &navigator,
+                            QVariantMap phone = {});

@@ -4,9 +4,9 @@
 
 #include <QFileInfo>
 
-WelcomeModel::WelcomeModel(EventService &events, ScreensaverService &carousel, LiveCameras &live, SessionCamera &camera,
-                           Navigator &navigator)
-    : events_(events), carousel_(carousel), navigator_(navigator), isCarouselShown_(carousel.isShown()),
+WelcomeModel::WelcomeModel(EventService &events, EventOfToday &today, ScreensaverService &carousel, LiveCameras &live,
+                           SessionCamera &camera, Navigator &navigator)
+    : events_(events), today_(today), carousel_(carousel), navigator_(navigator), isCarouselShown_(carousel.isShown()),
       camera_(live, camera) {
     connect(&events_, &EventService::changed, this, &WelcomeModel::changed);
     connect(&events_, &EventService::activeEventChanged, this, &WelcomeModel::changed);
@@ -27,5 +27,5 @@ QUrl WelcomeModel::picture() const {
 
 void WelcomeModel::start() {
     if (navigator_.currentRoute() != Navigator::startPage) return; // a second tap
-    navigator_.openRoute("/template-select", TemplateSelectionModel::argumentsFor(events_.activeEvent()));
+    async::detach(this, openTemplates(today_, events_, navigator_), [](const Problem &) {});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/navigator.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "events/screensaver_service.h"
 #include "guest_screens/start/guest_camera.h"
 
@@ -27,8 +27,8 @@ class WelcomeModel : public QObject {
     Q_PROPERTY(bool offline READ offline NOTIFY changed)
 
 public:
-    WelcomeModel(EventService &events, ScreensaverService &carousel, LiveCameras &live, SessionCamera &camera,
-                 Navigator &navigator);
+    WelcomeModel(EventService &events, EventOfToday &today, ScreensaverService &carousel, LiveCameras &live,
+                 SessionCamera &camera, Navigator &navigator);
 
     GuestCamera *camera() { return &camera_; }
     QUrl picture() const;
@@ -53,6 +53,7 @@ private:
     WelcomeConfig config() const;
 
     EventService &events_;
+    EventOfToday &today_;
     ScreensaverService &carousel_;
     Navigator &navigator_;
     bool isCarouselShown_;

@@ -29,7 +29,7 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     wedding.templateIds = {"tpl-004", "tpl-001", "tpl-002", "tpl-003", "gone"};
     wedding.activeTemplateId = "tpl-003";
     start(wedding);
-    WelcomeModel welcome(events, carousel, live, camera, navigator);
+    WelcomeModel welcome(events, today, carousel, live, camera, navigator);
     welcome.start();
     welcome.start(); // a second tap
     ASSERT_EQ(navigator.pages().size(), 2);
@@ -104,7 +104,7 @@ TEST_F(StartPages, TheChosenTemplateStaysInTheMiddle) {
 
 // The pictures also become the themes' previews: THEMES names the others.
 TEST_F(StartPages, AThemeInvitesGuests) {
-    WelcomeModel welcome(events, carousel, live, camera, navigator);
+    WelcomeModel welcome(events, today, carousel, live, camera, navigator);
     async::wait(carousel.load());
     for (const QString &theme : qEnvironmentVariable("THEMES", "wedding_garden").split(',')) {
         const QString file = "assets/welcome_themes/premium_v3/backgrounds/" + theme + ".jpg";
@@ -154,7 +154,7 @@ TEST_F(StartPages, TheCarouselStandsInForNoPictureThatIsThere) {
     Event wedding;
     wedding.welcome.backgroundImagePath = picture;
     start(wedding);
-    const WelcomeModel welcome(events, carousel, live, camera, navigator);
+    const WelcomeModel welcome(events, today, carousel, live, camera, navigator);
     EXPECT_TRUE(welcome.showsCarousel());
     replaceFile(picture, "half a picture"); // the camera does
     EXPECT_FALSE(welcome.showsCarousel());
@@ -162,8 +162,9 @@ TEST_F(StartPages, TheCarouselStandsInForNoPictureThatIsThere) {
 
 TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     played.plug(false);
-    WelcomeModel welcome(events, carousel, live, camera, navigator);
+    WelcomeModel welcome(events, today, carousel, live, camera, navigator);
     welcome.start();
+    ASSERT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     const auto model = selection();
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
@@ -221,7 +222,7 @@ TEST_F(StartPages, GoesHomeWhenTheGuestHasGone) {
 TEST_F(StartPages, AStrangersCameraIsNotShownUntilSomebodyChoosesIt) {
     played.others = {{.id = "ptpip:192.168.1.9:15740", .name = "Z 6"}};
     played.plug(true); // behind the other one
-    WelcomeModel welcome(events, carousel, live, camera, navigator);
+    WelcomeModel welcome(events, today, carousel, live, camera, navigator);
     EXPECT_TRUE(waitFor([&] { return welcome.camera()->cameraId() == "played:1"; }));
     played.plug(false);
     EXPECT_EQ(welcome.camera()->cameraId(), "");

@@ -48,8 +48,8 @@ void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
             HomeModel::Parts{rooms.welcome.makeModel(), std::move(devices), std::move(display),
                              [&core, &page] { return core.workbenchCards.open(page); },
                              std::make_unique<PhoneCardModel>(rooms.phones.booth, rooms.events.events)});
-        rooms.phones.booth.add(model.get(),
-                               welcomeOnPhones(rooms.phones.booth, rooms.events.events, core.navigator, page));
+        rooms.phones.booth.add(model.get(), welcomeOnPhones(rooms.phones.booth, rooms.events.today, rooms.events.events,
+                                                            core.navigator, page));
         return model;
     });
     core.routes.setPage("/settings", "ConsoleScreens/SettingsPage", [&core](PageHandle &page) {
@@ -66,7 +66,8 @@ void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
 void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
     auto &cards = core.workbenchCards;
     cards.add(WorkbenchPlace::CurrentEvent, "ConsoleScreens/CurrentEventCard", [&core, rooms](PageHandle &) {
-        return std::make_unique<CurrentEventModel>(rooms.events.events, core.navigator, core.notices);
+        return std::make_unique<CurrentEventModel>(rooms.events.events, rooms.events.today, core.navigator,
+                                                   core.notices);
     });
     cards.add(WorkbenchPlace::Statistics, "ConsoleScreens/StatisticsTiles", [rooms](PageHandle &page) {
         return std::make_unique<StatisticsModel>(rooms.events.events, rooms.templates.composer, page);

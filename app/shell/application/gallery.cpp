@@ -19,8 +19,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     const auto returnToCamera = [&core, &events] {
         core.navigator.enterKioskHome();
         if (core.navigator.currentRoute() == Navigator::startPage)
-            core.navigator.openRoute("/template-select",
-                                     TemplateSelectionModel::argumentsFor(events.events.activeEvent()));
+            async::detach(&events.events, openTemplates(events.today, events.events, core.navigator),
+                          [](const Problem &) {});
     };
     const AiEffectModel::Services styles{styled, prints.desk(), returnToCamera};
     const GalleryPageModel::Services services{

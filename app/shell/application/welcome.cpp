@@ -7,8 +7,8 @@
 WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          SoundRoom &sounds, SessionRoom &session, PhoneRoom &phones)
     : makeModel([&] {
-          return std::make_unique<WelcomeModel>(events.events, events.carousel, cameras.live, session.camera,
-                                                core.navigator);
+          return std::make_unique<WelcomeModel>(events.events, events.today, events.carousel, cameras.live,
+                                                session.camera, core.navigator);
       }) {
     core.routes.setPage("/screensaver", "GuestScreens/carousel/ScreensaverSettingsPage", [&](PageHandle &) {
         return std::make_unique<ScreensaverModel>(events.carousel, core.notices, core.locale, core.navigator);
