@@ -539,6 +539,8 @@ TEST_F(CaptureScreen, GoesHomeWhenNobodyTouchesTheCamerasSettings) {
 
 TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
     open(2);
+    const Template present = templates.templates()[0], next = templates.templates()[1];
+    flow.changeDesign(present);
     ASSERT_TRUE(page::click(*view, "shutterButton"));
     ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
     played.failures = 1; // stops before the second photo
@@ -555,7 +557,9 @@ TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
     ASSERT_TRUE(page::click(*view, "switchTemplate"));
     QTest::qWait(300); // for the templates in the picture
     EXPECT_TRUE(page::savePicture(*view, "capture_switch"));
-    const Template next = templates.templates()[1];
+    ASSERT_TRUE(page::click(*view, "switchTo-" + present.id));
+    EXPECT_EQ(model->keptCount(), 1) << "it is the guests' already";
+    ASSERT_TRUE(page::click(*view, "switchTemplate"));
     const BatchId before = async::wait(sessionFolder.group()).batch;
     ASSERT_TRUE(page::click(*view, "switchTo-" + next.id));
     EXPECT_EQ(model->templateName(), next.name);
