@@ -25,7 +25,7 @@ CaptureScreenModel::CaptureScreenModel(std::unique_ptr<CaptureTools> tools, Sess
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
     patience_.setSingleShot(true);
     patience_.setInterval(patience);
-    connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::leave);
+    connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::giveUp);
     update();
     QMetaObject::invokeMethod(this, &CaptureScreenModel::greet, Qt::QueuedConnection);
 }
@@ -116,6 +116,16 @@ void CaptureScreenModel::leave() {
     if (flow_.recordId() == session_ && flow_.keepOldShot()) return; // to the print, which they had already
     endSession();
     navigator_.enterKioskHome();
+}
+
+// The guests have gone, perhaps with the code on their phone: a set that is whole has its print. Its page waits no
+// longer for them than this one.
+void CaptureScreenModel::giveUp() {
+    onward_["patience"] = int(std::chrono::duration_cast<std::chrono::seconds>(patience_.intervalAsDuration()).count());
+    if (flow_.isReviewOpen() && flow_.isComplete())
+        flow_.keepShot();
+    else
+        leave();
 }
 
 void CaptureScreenModel::showPrint() {

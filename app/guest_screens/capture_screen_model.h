@@ -87,6 +87,7 @@ signals:
 private:
     void update();
     void greet();
+    void giveUp();
     void showPrint();
     void endSession();
 
@@ -96,8 +97,8 @@ private:
     LiveCameras &cameras_;
     Navigator &navigator_;
     const QString eventName_;
-    const QVariantMap onward_; // what the print's page gets
-    QString session_;          // empty: no longer this page's
+    QVariantMap onward_; // what the print's page gets
+    QString session_;    // empty: no longer this page's
     QList<SlotPhoto> photos_;
     QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen
 };

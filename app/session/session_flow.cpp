@@ -41,6 +41,7 @@ void SessionFlow::useDesign(const Template &design) {
     aiChoice_ = {};
     slot_ = 0;
     lastNumber_ = std::make_shared<int>(shots_.size());
+    sinceCompleted_.invalidate();
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
 }
@@ -115,22 +116,21 @@ bool SessionFlow::hasCamera() {
 // Takes the photos one after another. What is kept stays, whatever happens to the next one.
 QCoro::Task<> SessionFlow::press(int run) {
     camera_.hold(true);
-    bool isFirst = true, isRetake = again_.has_value();
+    bool isFirst = true, isRetake = false;
     for (int slot = nextSlot(); slot >= 0; slot = nextSlot()) {
-        const bool wasKept = again_.has_value();
-        auto taking = takeShot(run, slot, isFirst, isRetake && !wasKept);
+        auto taking = takeShot(run, slot, isFirst, isRetake);
         const bool taken = co_await taking;
         if (!taken) co_return;
         isFirst = false;
         isRetake = false;
         if (isComplete()) composition_.start(design_, shots_, look_);
-        if (wasKept && isComplete()) continue; // the finished print shows it next
+        if (sinceCompleted_.isValid() && isComplete()) continue; // the finished print shows it next
         auto reviewing = review(slot);
         const Decision decision = co_await reviewing;
         if (!isCurrent(run)) co_return;
         if (decision == Decision::Retake) {
             composition_.drop();
-            put(slot, nullptr);
+            again_ = slot;
             isRetake = true;
         }
     }
@@ -267,7 +267,8 @@ QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot) {
     auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
     shot->picture = co_await reading;
     if (shot->isReplaced) co_return;
-    if (stage_ == Stage::Review && slot_ < int(shots_.size()) && shots_[slot_] == shot) picture_ = shot->picture;
+    const bool isShown = stage_ == Stage::Review && !again_; // else the new one is, already
+    if (isShown && slot_ < int(shots_.size()) && shots_[slot_] == shot) picture_ = shot->picture;
     emit changed();
 }
 

@@ -42,7 +42,7 @@ public:
     void retakeShot();
     void holdReview(bool isHeld); // while the guest looks at something else, no clock decides about a photo
     bool isReviewHeld() const { return isHeld_; }
-    void shootAgain(int slot); // a photo that was kept; it stays until the new one has come
+    void shootAgain(int slot); // a photo that was kept
     bool keepOldShot();        // after all; true if no photo is missing, so that the print comes next
 
     Stage stage() const { return stage_; }
@@ -61,8 +61,8 @@ public:
     int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
     const QString &error() const { return error_; }        // the key of what guests read when the last press has failed
     const QString &recordId() const { return record_; }
-    const QElapsedTimer &sincePhoto() const { return sincePhoto_; } // the camera's last file
-    const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; }
+    const QElapsedTimer &sincePhoto() const { return sincePhoto_; }         // the camera's last file
+    const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; } // invalid: these photos had no print yet
 
 signals:
     void changed();
@@ -112,7 +112,7 @@ private:
     PhotoLook look_;
     std::vector<SessionShotPtr> shots_;
     std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
-    std::optional<int> again_;        // a kept photo to be taken again
+    std::optional<int> again_;        // a photo to be taken again; it stays until the new one has come
     AiChoice aiChoice_;
     QString record_;
     bool hasPhotos_ = false; // in the present batch, or soon

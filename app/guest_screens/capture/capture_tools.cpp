@@ -98,7 +98,7 @@ QList<TemplateChoice> CaptureTools::templates() const {
 
 void CaptureTools::switchTemplate(const QString &id) {
     const Template *design = services_.templates.findTemplate(id);
-    if (!design || isLocked()) return;
+    if (!design || isLocked() || id == templateId_) return;
     services_.flow.changeDesign(*design);
     services_.notices.tellGuests("capture_template_switched", NoticeService::Info, 1s, {{"name", design->name}});
 }

@@ -99,8 +99,8 @@ public:
     Q_INVOKABLE void showVideoCode() { show(services_.showVideoCode); }
     Q_INVOKABLE void chooseCamera(int index);
     Q_INVOKABLE void openSettings();
-    Q_INVOKABLE void closeSettings(); // unless the camera is being changed
-    Q_INVOKABLE void switchTemplate(const QString &id);
+    Q_INVOKABLE void closeSettings();                   // unless the camera is being changed
+    Q_INVOKABLE void switchTemplate(const QString &id); // to another one: its photos are taken anew
 
 signals:
     void changed();

@@ -8,9 +8,10 @@ static const QString follow = QStringLiteral("follow"), none = QStringLiteral("n
 
 ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
-                                         Navigator &navigator, ShowCode showCode, QVariantMap onward)
+                                         Navigator &navigator, ShowCode showCode, QVariantMap onward, int patience)
     : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
-      config_(config), navigator_(navigator), showCode_(std::move(showCode)), onward_(std::move(onward)) {
+      config_(config), navigator_(navigator), showCode_(std::move(showCode)), onward_(std::move(onward)),
+      patience_(patience) {
     connect(flow_.get(), &GuestPrint::changed, this, &ComposePreviewModel::update);
     connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
     flow_->compose();
@@ -35,7 +36,7 @@ void ComposePreviewModel::startReturn() {
     if (isLeft() || isComposing() || isSubmitting() || isScanned_) return;
     const Settings &settings = config_.settings();
     return_.start(
-        settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : 0,
+        settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : patience_,
         [this](int left) {
             secondsLeft_ = left;
             emit secondsLeftChanged();

@@ -30,7 +30,7 @@ public:
 
     ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                         const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator,
-                        ShowCode showCode = {}, QVariantMap onward = {});
+                        ShowCode showCode = {}, QVariantMap onward = {}, int patience = 0);
     ~ComposePreviewModel() override;
 
     bool isComposing() const { return flow_->isComposing(); }
@@ -85,6 +85,7 @@ private:
     Navigator &navigator_;
     const ShowCode showCode_;
     const QVariantMap onward_; // what the capture page gets
+    const int patience_;       // seconds, where the settings let it wait for guests who had gone before; 0: endless
     CountdownTicker return_;
     int secondsLeft_ = 0;
     bool isShown_ = false, isScanned_ = false;

@@ -415,7 +415,7 @@ TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
     ASSERT_TRUE(page::click(*view, "keepButton"));
     EXPECT_EQ(navigator.currentRoute(), "/compose");
     retake();
-    countFrom(3);
+    countFrom(60);
     ASSERT_TRUE(page::click(*view, "shutterButton"));
     ASSERT_TRUE(page::click(*view, "backButton"));
     ASSERT_TRUE(page::click(*view, "dialogConfirm"));
@@ -539,6 +539,8 @@ TEST_F(CaptureScreen, GoesHomeWhenNobodyTouchesTheCamerasSettings) {
 
 TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
     open(2);
+    const Template present = templates.templates()[0], next = templates.templates()[1];
+    flow.changeDesign(present);
     ASSERT_TRUE(page::click(*view, "shutterButton"));
     ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
     played.failures = 1; // stops before the second photo
@@ -555,7 +557,9 @@ TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
     ASSERT_TRUE(page::click(*view, "switchTemplate"));
     QTest::qWait(300); // for the templates in the picture
     EXPECT_TRUE(page::savePicture(*view, "capture_switch"));
-    const Template next = templates.templates()[1];
+    ASSERT_TRUE(page::click(*view, "switchTo-" + present.id));
+    EXPECT_EQ(model->keptCount(), 1) << "it is the guests' already";
+    ASSERT_TRUE(page::click(*view, "switchTemplate"));
     const BatchId before = async::wait(sessionFolder.group()).batch;
     ASSERT_TRUE(page::click(*view, "switchTo-" + next.id));
     EXPECT_EQ(model->templateName(), next.name);
@@ -565,19 +569,23 @@ TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
 }
 
 TEST_F(CaptureScreen, WhoeverLeavesWithTheCodeOnTheirPhoneHasAPrint) {
-    async::wait(config.change([](Settings &settings) {
-        settings.reviewAutoAdvance = true;
-        settings.reviewAutoAdvanceSeconds = 1;
-    }));
-    begin(1);
-    navigator.openRoute("/session-flow");
-    model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 1s);
-    flow.shoot();
-    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
-    flow.holdReview(true);
-    QTest::qWait(1500); // the code is still there, and nobody touches it
-    flow.holdReview(false);
-    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/compose"; }));
+    for (bool hasClock : {true, false}) {
+        async::wait(config.change([hasClock](Settings &settings) {
+            settings.reviewAutoAdvance = hasClock;
+            settings.reviewAutoAdvanceSeconds = 1;
+        }));
+        begin(1);
+        navigator.openRoute("/session-flow");
+        model =
+            std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 1s);
+        flow.shoot();
+        ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+        flow.holdReview(true);
+        QTest::qWait(1500); // the code is still there, and nobody touches it
+        flow.holdReview(false);
+        EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/compose"; }));
+        EXPECT_EQ(navigator.pages().last().arguments.value("patience").toInt(), hasClock ? 0 : 1);
+    }
 }
 
 TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {

@@ -108,13 +108,14 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         }
         ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
     }
-    ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
+    ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min, int untouched = 0) {
         const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
                                                         locale, patience);
         print_ = print;
         const ComposeReviewPrinting::Services services{printing, profiles, notices, locale};
         navigator.openRoute("/compose");
-        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode);
+        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode,
+                                                      QVariantMap(), untouched);
         return *model;
     }
     static QCoro::Task<> showNoCode(PhotoGroup) { co_return; }
@@ -414,6 +415,11 @@ TEST_F(ComposePreviewTest, LeadsBackToTheCameraOrHome) {
     openPage();
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Closed);
+
+    async::wait(config.change([](Settings &settings) { settings.composeAutoReturn = false; }));
+    takePhotos(weddingTemplate(1));
+    openPage(1min, 1); // whose guests had gone before
+    EXPECT_TRUE(waitFor([this] { return isHome(); }));
 }
 
 // The guest has the plain print while the AI works, and both lie in the album at the end.

@@ -402,6 +402,27 @@ TEST_F(SessionFlowTest, ShootsOnePhotoAgainAndKeepsTheOldOneUntilThen) {
     EXPECT_NE(flow.shots()[1], old);
 }
 
+TEST_F(SessionFlowTest, ACameraThatFailsWhenAPhotoIsTakenAgainAtOnceLosesNoPrint) {
+    QSignalSpy completed(&flow, &SessionFlow::completed);
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    const auto failAgain = [this] {
+        played.failures = 1;
+        flow.retakeShot();
+        return waitFor([this] { return !flow.error().isEmpty(); });
+    };
+    ASSERT_TRUE(failAgain());
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })) << "no print has shown it yet";
+    const SessionShotPtr old = flow.shots()[0];
+    ASSERT_TRUE(failAgain());
+    EXPECT_TRUE(completed.isEmpty());
+    EXPECT_TRUE(flow.keepOldShot());
+    EXPECT_EQ(completed.size(), 1);
+    EXPECT_EQ(flow.shots()[0], old);
+}
+
 TEST_F(SessionFlowTest, AShotThatIsGivenUpReplacesNoPhoto) {
     QSignalSpy completed(&flow, &SessionFlow::completed);
     begin(1);

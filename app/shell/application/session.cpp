@@ -112,7 +112,8 @@ void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styl
                 keepLatest(print->shots(), finished, latest);
             });
             auto model = std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator,
-                                                               showCode, phoneSessionOf(page.arguments()));
+                                                               showCode, phoneSessionOf(page.arguments()),
+                                                               page.arguments()["patience"].toInt());
             phones.join(*model, print, page);
             return model;
         });
