@@ -16,8 +16,7 @@ UpdatesRoom::UpdatesRoom(Core &core, AccountRoom &account)
     core.startup.add(StartupStep::ReleaseChecker, [this, &core] { return start(&core); });
     QObject::connect(&core.window, &WindowService::focusGained, &checker, &UpdateChecker::checkIfDue);
     core.settingsCards.add(SettingsPlace::About, "Cloud/updates/UpdateCard", [this, &core](PageHandle &) {
-        return std::make_unique<UpdateModel>(
-            UpdateServices{checker, installer, core.locale, core.navigator});
+        return std::make_unique<UpdateModel>(UpdateServices{checker, installer, core.locale, core.navigator});
     });
 }
 
