@@ -67,6 +67,8 @@ QCoro::Task<QString> EventOfToday::lookUp() {
         co_await waiting;
     }
     if (looking.isFinished() && looking.resultCount() > 0) co_return looking.result().eventId;
+    const QList<Event> planned = plannedForNow(); // a disk that sleeps has had no guests for long
+    if (planned.size() == 1) co_return planned.first().id;
     const Event *const active = events_.activeEvent();
     co_return active ? active->id : QString();
 }

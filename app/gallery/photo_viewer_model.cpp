@@ -58,8 +58,8 @@ QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
     GalleryPrinting &prints = printing_;
     const NoticeService::Answer answer = prints.desk().notices.answer();
     auto checking = prints.checkedTemplate(order.templateId, order.path);
-    order.templateId = co_await checking;
-    auto choosing = prints.choosePrinters(order.templateId, &picker_, "gallery_pick_printer");
+    const QString bound = co_await checking; // the order keeps the template, whose name is recorded
+    auto choosing = prints.choosePrinters(bound, &picker_, "gallery_pick_printer");
     order.printers = co_await choosing;
     if (!order.printers.isEmpty()) {
         auto printing = prints.print(order, answer);

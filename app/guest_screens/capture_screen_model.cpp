@@ -113,7 +113,9 @@ void CaptureScreenModel::stay() {
 }
 
 void CaptureScreenModel::leave() {
-    if (flow_.recordId() == session_ && flow_.keepOldShot()) return; // to the print, which they had already
+    // To the print that they had already, or that a failed camera must not cost them.
+    const bool hasPrint = flow_.stage() == SessionFlow::Stage::Ready || flow_.sinceCompleted().isValid();
+    if (hasPrint && flow_.recordId() == session_ && flow_.keepOldShot()) return;
     endSession();
     navigator_.enterKioskHome();
 }

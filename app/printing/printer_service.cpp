@@ -119,6 +119,7 @@ QCoro::Task<> PrinterService::settleForgotten(QStringList keys, QDateTime takenB
             const bool isSettled = co_await submission_.settle(key, takenBefore);
             if (!isSettled) left << key;
         } catch (const std::exception &error) {
+            left << key; // the print server may start later than the booth
             qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << key + ":" << Problem::of(error).logged();
         }
     }

@@ -21,13 +21,16 @@ QCoro::Task<CompositeVariants::Print> CompositeVariants::withNewerStyles(Print p
     const auto read = [newer = restyled_.value(print.group.batch).frames] {
         AiFrames frames = newer;
         for (AiFrame &frame : frames)
-            frame.picture = readFile(frame.path);
+            if (!frame.path.isEmpty()) frame.picture = readFile(frame.path);
         return frames;
     };
     auto reading = async::inWorker(read);
     const AiFrames frames = co_await reading;
     for (auto frame = frames.begin(); frame != frames.end(); ++frame)
-        if (!frame->picture.isEmpty()) print.look.framePictures[frame.key()] = {frame->picture, frame->style};
+        if (frame->path.isEmpty())
+            print.look.framePictures.remove(frame.key()); // its style was taken off
+        else if (!frame->picture.isEmpty())
+            print.look.framePictures[frame.key()] = {frame->picture, frame->style};
     auto composing = print.compose(print.look);
     print.jpeg = co_await composing;
     co_return std::move(print);
@@ -111,9 +114,9 @@ QCoro::Task<QString> CompositeVariants::replaceNow(Make make) {
     }
     Restyled &newer = restyled_[print.group.batch];
     const AiFrames before = std::exchange(newer, {path, {}}).frames;
-    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
-        if (print.changed.contains(frame.key()) || before.contains(frame.key()))
-            newer.frames[frame.key()] = {{}, frame->style, frame->path};
+    const QStringList earlier = before.keys();
+    for (const QString &id : print.changed + QSet(earlier.begin(), earlier.end()))
+        newer.frames[id] = {{}, frames.value(id).style, frames.value(id).path};
     co_return path;
 }
 

@@ -7,8 +7,8 @@ TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveC
                                                SoundService &sounds, Navigator &navigator, const QVariantMap &arguments,
                                                std::chrono::milliseconds patience)
     : templates_(templates), sounds_(sounds), navigator_(navigator), camera_(live, camera),
-      ofEvent_(arguments.value("templateIds").toStringList()), onward_(phoneSessionOf(arguments)),
-      selectedId_(arguments.value("activeTemplateId").toString()) {
+      ofEvent_(arguments.value("templateIds").toStringList()), eventId_(arguments.value("eventId").toString()),
+      onward_(phoneSessionOf(arguments)), selectedId_(arguments.value("activeTemplateId").toString()) {
     connect(&templates_, &TemplateService::changed, this, &TemplateSelectionModel::update);
     patience_.setSingleShot(true);
     connect(&patience_, &QTimer::timeout, this, &TemplateSelectionModel::goBack);
@@ -17,7 +17,8 @@ TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveC
 }
 
 QVariantMap TemplateSelectionModel::argumentsFor(const Event *event) {
-    return {{"templateIds", event ? event->templateIds : QStringList()},
+    return {{"eventId", event ? event->id : QString()},
+            {"templateIds", event ? event->templateIds : QStringList()},
             {"activeTemplateId", event ? event->activeTemplateId : QString()}};
 }
 
@@ -62,6 +63,7 @@ void TemplateSelectionModel::proceed() {
     qInfo().noquote() << "[TemplateSelection] 使用模板" << selectedId_;
     QVariantMap arguments = onward_;
     arguments["templateId"] = selectedId_;
+    arguments["eventId"] = eventId_;
     navigator_.replaceRoute("/session-flow", arguments);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/navigator.h"
+#include "core/page_handle.h"
 #include "core/sound/sound_service.h"
 #include "events/event_of_today.h"
 #include "guest_screens/start/guest_camera.h"
@@ -18,7 +19,7 @@ class TemplateSelectionModel : public QObject {
     Q_PROPERTY(bool leaving READ isLeaving NOTIFY leavingChanged)
 
 public:
-    // `arguments`: templateIds (of the event) and activeTemplateId, the one that is chosen at first.
+    // `arguments`: eventId, templateIds (of the event) and activeTemplateId, the one that is chosen at first.
     TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera, SoundService &sounds,
                            Navigator &navigator, const QVariantMap &arguments,
                            std::chrono::milliseconds patience = std::chrono::minutes(2));
@@ -50,6 +51,7 @@ private:
     Navigator &navigator_;
     GuestCamera camera_;
     const QStringList ofEvent_;
+    const QString eventId_;    // which becomes active only with the first photo
     const QVariantMap onward_; // what the next page gets as well
     QList<TemplateChoice> shown_;
     QStringList ids_;
@@ -57,6 +59,12 @@ private:
     bool loaded_ = false, leaving_ = false;
     QTimer patience_; // then the guest has gone
 };
+
+// The event of the guests before a page, as the way in has told it: it becomes active only with their first photo.
+inline const Event *eventOf(const PageHandle &page, const EventService &events) {
+    const Event *const told = events.find(page.arguments()["eventId"].toString());
+    return told ? told : events.activeEvent();
+}
 
 // The guests' way in: from the page where they are to the templates of the event whose guests they are.
 QCoro::Task<> openTemplates(EventOfToday &today, const EventService &events, Navigator &navigator,

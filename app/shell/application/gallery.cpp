@@ -41,29 +41,29 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     // The next guests find no photos of those who have gone. Whoever waits for a print is still there, and what the AI
     // has painted was paid for.
     const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
-    const auto goHome = [&core, isWriting](const StyleEditModel &editor) {
-        if (isWriting()) return;
+    const auto goHome = [&core](const StyleEditModel &editor) {
         if (editor.effect()) editor.effect()->apply();
         core.navigator.enterKioskHome();
     };
     core.routes.setPage("/kiosk-gallery", {"Gallery/KioskGalleryPage", "gallery_title", RouteTable::Guests},
-                        [&core, services, goHome](PageHandle &page) {
+                        [&core, services, isWriting, goHome](PageHandle &page) {
                             auto model = std::make_unique<GalleryPageModel>(services);
-                            const auto leave = [goHome, model = model.get()] {
-                                if (!model->import()->isNeeded()) goHome(*model->styles());
+                            const auto isBusy = [isWriting, model = model.get()] {
+                                return isWriting() || model->import()->isNeeded();
                             };
-                            new GuestPatience(page, core.patience, *model, leave);
+                            const auto leave = [goHome, model = model.get()] { goHome(*model->styles()); };
+                            new GuestPatience(page, core.patience, *model, isBusy, leave);
                             return model;
                         });
     core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
         return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the active event
     });
     core.routes.setPage("/photo-group", {"Gallery/PhotoGroupPage", "group_detail_title", RouteTable::FullWindow},
-                        [&, this, styles, goHome](PageHandle &page) {
+                        [&, this, styles, isWriting, goHome](PageHandle &page) {
                             auto model = std::make_unique<PhotoGroupModel>(service, events.events, events.folders,
                                                                            prints, styles, page);
                             const auto leave = [goHome, model = model.get()] { goHome(*model->styles()); };
-                            if (core.mode.isKiosk()) new GuestPatience(page, core.patience, *model, leave);
+                            if (core.mode.isKiosk()) new GuestPatience(page, core.patience, *model, isWriting, leave);
                             return model;
                         });
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {

@@ -2,6 +2,7 @@
 
 #include "guest_screens/phone/capture_on_phones.h"
 #include "guest_screens/phone/print_on_phones.h"
+#include "guest_screens/start/template_selection_model.h"
 
 static std::optional<RemoteBooth::Event> steerableEvent(const EventService &events) {
     const Event *event = events.activeEvent();
@@ -15,7 +16,7 @@ PhoneRoom::PhoneRoom(Core &core, AccountRoom &account, EventsRoom &events, Templ
       cloud_(cloud) {}
 
 void PhoneRoom::join(CaptureScreenModel &model, PageHandle &page) {
-    const QVariantMap templateArguments = TemplateSelectionModel::argumentsFor(events_.events.activeEvent());
+    const QVariantMap templateArguments = TemplateSelectionModel::argumentsFor(eventOf(page, events_.events));
     const auto screen =
         std::make_shared<CaptureOnPhones>(booth, model, core_.locale, core_.navigator, templateArguments, page);
     booth.add(&model, CaptureOnPhones::screen(screen));

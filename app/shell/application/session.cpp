@@ -4,6 +4,7 @@
 #include "guest_screens/compose/compose_preview_model.h"
 #include "guest_screens/enhance/enhance_model.h"
 #include "guest_screens/phone/phone_screens.h"
+#include "guest_screens/start/template_selection_model.h"
 #include "print_screens/output/print_output_model.h"
 
 // The code that leads to the photos or the video of the guest at the booth.
@@ -53,7 +54,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage(
         "/session-flow", {"GuestScreens/CaptureScreen", "nav_camera", RouteTable::Guests}, [&, this](PageHandle &page) {
-            const Event *event = events.events.activeEvent();
+            const Event *event = eventOf(page, events.events);
             const Settings &settings = core.config.settings();
             CaptureTools::ShowCode showCode;
             if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
