@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "platform/cups_client/cups_client.h"
+#include "printing/event_prints.h"
 #include "printing/printed_photo.h"
 #include "runner/printing/native_printer.h"
 #include "testing/print_server.h"
@@ -624,6 +625,27 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
         EXPECT_FALSE(job.paperAttempted); // any printer may have it now
     }
+}
+
+// Two of its prints are in the printer without paper, one waits for it, and so does the next party's.
+TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
+    makeTrouble("photo", "paper-out");
+    QStringList keys;
+    for (const char *event : {"deleted", "deleted", "deleted", "next"}) {
+        PrintRequest order = request("print-" + QString::number(keys.size()));
+        order.eventId = event;
+        submit(order);
+        keys << recordKey(newest());
+    }
+    for (const int i : {0, 1})
+        ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[i])->paperAttempted; }));
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[0]) == Obstacle::NoPaper; }));
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[1]) == Obstacle::NoPaper; }));
+    async::wait(cancelWaitingPrints(service, "deleted"));
+    for (const int i : {0, 1, 2})
+        EXPECT_EQ(waitForEnd(keys[i]).status, PrintJobStatus::Cancelled) << i;
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(waitForEnd(keys[3]).status, PrintJobStatus::Done);
 }
 
 // Five copies are ordered, and the paper ends after two.

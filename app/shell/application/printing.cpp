@@ -2,6 +2,7 @@
 
 #include "print_screens/print_centre_view_model.h"
 #include "printing/cups_driver.h"
+#include "printing/event_prints.h"
 #include "printing/panorama/ds620_care.h"
 #include "printing/panorama/ds620_panorama_service.h"
 #include "printing/virtual_print_driver.h"
@@ -99,6 +100,9 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
     QObject::connect(&service, &PrinterService::jobEnded, &events.events, [this, &events](const PrintJob &job) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
+    });
+    QObject::connect(&events.events, &EventService::eventDeleted, &service, [this](const QString &eventId) {
+        async::detach(&service, cancelWaitingPrints(service, eventId), [](const Problem &) {});
     });
     // Copies came out while it was deleted.
     QObject::connect(&events.events, &EventService::eventReturned, &history, [this, &events](const QString &eventId) {

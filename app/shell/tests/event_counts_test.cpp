@@ -7,7 +7,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-// Its prints come out, whether somebody deletes it or not.
+// What waits for a printer goes with it. Another booth's prints come out, whether somebody deletes it or not.
 TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     QTemporaryDir folder;
     Channels channels;
@@ -21,7 +21,14 @@ TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     wish.name = "婚礼";
     const Event event = async::wait(events.events.create(wish));
     async::wait(printing.history.setBaselineIfAbsent(event.id, 3));
+    PrintRequest order;
+    order.image = QByteArray(9, 'x');
+    order.eventId = event.id;
+    order.profiles = {PrinterProfile{.printerId = "mac_cups:switched-off"}};
+    const QString waiting = async::wait(printing.service.submitPrint(order)).records.value(0);
+    ASSERT_FALSE(printing.history.history().byKey(waiting)->isOver());
     async::wait(events.bin.remove(event.id, false));
+    EXPECT_TRUE(waitFor([&] { return printing.history.history().byKey(waiting)->isOver(); }));
 
     PrintJob job;
     job.id = job.recordId = "late";
