@@ -151,7 +151,9 @@ PtpAnswer PtpSession::transact(PtpOperation operation, int busyRetries) {
         if (stop_.stop_requested()) throw cancelled();
         operation.transactionId = rule_.nextTransaction();
         PtpAnswer answer = transport_->transact(operation, stop_);
-        if (!answer.completed) throw silence(stop_);
+        // A camera whose port was reset has forgotten its session, and would refuse everything until it gets another.
+        const bool isForgotten = answer.code == PtpCode::SessionNotOpen && rule_.isOpen();
+        if (!answer.completed || isForgotten) throw silence(stop_);
         if (answer.code != PtpCode::DeviceBusy || busyRetries-- <= 0) return answer;
         pause(250ms);
     }

@@ -71,6 +71,23 @@ TEST_F(NativePtp, ShowsACameraLiveBeforeAndAfterAPhoto) {
     EXPECT_TRUE(nikon->isFree());
 }
 
+// Its port was reset, and its cable stays in.
+TEST_F(NativePtp, ConnectsACameraAnewThatHasForgottenItsSession) {
+    const auto nikon = plug("nikon");
+    const QString key = listed();
+    async::wait(driver_.connectCamera(key));
+    nikon->plugOut();
+    EXPECT_EQ(problemOf([&] { shoot(key); }), PtpProblem::silent);
+    EXPECT_TRUE(givesItsPhoto(*nikon, key));
+
+    const auto frames = driver_.liveViewFrames(key);
+    QSignalSpy shown(frames.get(), &LiveFrames::frame), failed(frames.get(), &LiveFrames::failed);
+    ASSERT_TRUE(shown.wait(patience));
+    nikon->plugOut();
+    ASSERT_TRUE(failed.wait(patience));
+    EXPECT_TRUE(givesItsPhoto(*nikon, key));
+}
+
 TEST_F(NativePtp, OffersTheSettingsInWordsOfPhotographers) {
     struct {
         const char *maker, *settings;
