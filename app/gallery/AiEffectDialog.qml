@@ -14,6 +14,13 @@ Dialog {
 
     property int selected: 0
 
+    // When the picture comes, a finger may be on its way to the button that leads to the camera: it still does.
+    readonly property bool painting: model.painting
+    readonly property bool leads: painting || (arrived.running && model.edited)
+    readonly property Timer arrived: Timer {
+        interval: 1000
+    }
+
     function nameOf(frame: int): string {
         const photo = model.frames[frame].photo;
         return model.composed ? Texts.get("ai_styles_frame", {
@@ -32,7 +39,11 @@ Dialog {
 
     widest: 1100
     height: Math.min(760, room.height)
-    closePolicy: model.painting ? T.Popup.NoAutoClose : T.Popup.CloseOnEscape
+    closePolicy: painting || model.edited ? T.Popup.NoAutoClose : T.Popup.CloseOnEscape
+    onPaintingChanged: {
+        if (!painting)
+            arrived.restart();
+    }
 
     contentItem: ColumnLayout {
         spacing: 12
@@ -52,10 +63,10 @@ Dialog {
             }
             AppButton {
                 objectName: "closeEffect"
-                kind: dialog.model.painting ? AppButton.Outlined : AppButton.Plain
-                icon.name: dialog.model.painting ? "camera" : "close"
-                text: Texts.get(dialog.model.painting ? "ai_effect_to_background" : "action_close")
-                onClicked: dialog.model.painting ? dialog.model.leave() : dialog.close()
+                kind: dialog.leads ? AppButton.Outlined : AppButton.Plain
+                icon.name: dialog.leads ? "camera" : "close"
+                text: Texts.get(dialog.leads ? "ai_effect_to_background" : "action_close")
+                onClicked: dialog.leads ? dialog.model.leave() : dialog.close()
             }
         }
         AppText {

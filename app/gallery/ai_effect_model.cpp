@@ -65,17 +65,13 @@ QCoro::Task<> AiEffectModel::run(QPointer<AiEffectModel> dialog, Services servic
     try {
         auto styling = services.prints.restyle(print, frame, style);
         print = co_await styling;
-        if (!isWatched()) {
-            auto keeping = keepBehind(print);
-            co_await keeping;
-        }
     } catch (const std::exception &error) {
         logProblem(Problem::of(error));
         problem = Problem::of(error).text();
     }
-    const QVariantMap reason{{"reason", problem}};
     if (!isWatched()) {
-        if (!problem.isEmpty()) answer.problem(desk.text("ai_effect_failed_behind", reason));
+        auto finishing = finishBehind(desk, keepBehind, print, answer, problem);
+        co_await finishing;
         co_return;
     }
     dialog->isPainting_ = false;
@@ -84,14 +80,30 @@ QCoro::Task<> AiEffectModel::run(QPointer<AiEffectModel> dialog, Services servic
         dialog->isEdited_ = true;
         async::detach(dialog, dialog->show(), logProblem);
     } else {
-        answer.show(desk.text("ai_effect_failed", reason), NoticeService::Problem, 4s);
+        answer.show(desk.text("ai_effect_failed", {{"reason", problem}}), NoticeService::Problem, 4s);
     }
     emit dialog->changed();
 }
 
+// Also after a failure: earlier styles are in the print, and that of an import lies nowhere else.
+QCoro::Task<> AiEffectModel::finishBehind(PrintDesk desk, Keep keep, StyledPrint print, NoticeService::Answer answer,
+                                          QString problem) {
+    try {
+        auto keeping = keep(print);
+        co_await keeping;
+    } catch (const std::exception &error) {
+        logProblem(Problem::of(error));
+        problem = Problem::of(error).text();
+    }
+    if (!problem.isEmpty()) answer.problem(desk.text("ai_effect_failed_behind", {{"reason", problem}}));
+}
+
 void AiEffectModel::leave() {
-    if (!isPainting_ || std::exchange(isLeft_, true)) return;
+    if ((!isPainting_ && !isEdited_) || std::exchange(isLeft_, true)) return;
     const Services services = services_; // the page goes, and this with it
+    if (!isPainting_)
+        async::detach(nullptr, finishBehind(services.desk, keepBehind_, print_, services.desk.notices.answer(), {}),
+                      logProblem);
     emit left();
     services.returnToCamera();
     services.desk.notices.tellGuests("ai_effect_behind");

@@ -39,7 +39,8 @@ public:
         PrintDesk desk;
         std::function<void()> returnToCamera;
     };
-    using Keep = std::function<QCoro::Task<>(StyledPrint)>; // may outlive whoever gave it
+    // May outlive whoever gave it. Where no style came of it, the print is as it was opened.
+    using Keep = std::function<QCoro::Task<>(StyledPrint)>;
 
     AiEffectModel(const Services &services, StyledPrint print, Keep keepBehind);
 
@@ -49,7 +50,8 @@ public:
     const StyledPrint &print() const { return print_; }
 
     Q_INVOKABLE void choose(int frame, const QString &style);
-    Q_INVOKABLE void leave(); // while a style is being made: back to the camera
+    // Back to the camera, while a style is being made or just as it is there.
+    Q_INVOKABLE void leave();
     Q_INVOKABLE void apply();
 
 signals:
@@ -60,6 +62,8 @@ signals:
 private:
     static QCoro::Task<> run(QPointer<AiEffectModel> dialog, Services services, StyledPrint print, Keep keepBehind,
                              QString frame, QString style);
+    static QCoro::Task<> finishBehind(PrintDesk desk, Keep keep, StyledPrint print, NoticeService::Answer answer,
+                                      QString problem);
     QCoro::Task<> show();
 
     const Services services_;

@@ -198,13 +198,12 @@ QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
     const QPointer self = this;
     const std::shared_ptr composer = composer_;
     const NoticeService::Answer answer = services_.printing.desk().notices.answer();
-    ImportOrder order = order_;
-    order.sheets = {order_.sheets[sheet]};
-    auto opening = composer->open(order.sheets.first(), sheet, style_);
+    const ImportOrder order = order_;
+    auto opening = composer->open(order.sheets[sheet], sheet, style_);
     const StyledPrint print = co_await opening;
     if (!self || effect_) co_return;
-    const auto keep = [services = services_, order, answer](const StyledPrint &styled) {
-        return keepBehind(services, order, styled, answer);
+    const auto keep = [services = services_, order, sheet, answer](const StyledPrint &styled) {
+        return keepBehind(services, order, sheet, styled, answer);
     };
     effect_ = std::make_unique<AiEffectModel>(services_.styles, print, keep);
     connect(effect_.get(), &AiEffectModel::left, this, &ImportPreviewModel::closeEffect);
@@ -216,16 +215,19 @@ QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
     emit changed();
 }
 
-// The operator went back to the camera: the print is imported by itself.
-QCoro::Task<> ImportPreviewModel::keepBehind(Services services, ImportOrder order, StyledPrint styled,
+// The operator went back to the camera: all is imported by itself.
+QCoro::Task<> ImportPreviewModel::keepBehind(Services services, ImportOrder order, int sheet, StyledPrint styled,
                                              NoticeService::Answer answer) {
-    const QString path = order.folder->filePath("styled.jpg");
-    auto writing = async::inWorker([path, jpeg = styled.jpeg] { writeSynced(path, jpeg); });
-    co_await writing;
-    order.sheets.first().print = path;
-    order.sheets.first().frames = styled.frames;
-    order.doneKey = "ai_effect_imported";
-    services.import.start(order, answer);
+    if (!styled.changed.isEmpty()) {
+        const QString path = order.folder->filePath("styled.jpg");
+        auto writing = async::inWorker([path, jpeg = styled.jpeg] { writeSynced(path, jpeg); });
+        co_await writing;
+        order.sheets[sheet].print = path;
+        order.sheets[sheet].frames = styled.frames;
+        order.doneKey = "ai_effect_imported";
+    }
+    auto importing = services.import.import(order, answer);
+    co_await importing;
 }
 
 void ImportPreviewModel::closeEffect() {

@@ -91,7 +91,7 @@ signals:
 private:
     QCoro::Task<> order(int copies);
     QCoro::Task<> openEffect(int sheet);
-    static QCoro::Task<> keepBehind(Services services, ImportOrder order, StyledPrint styled,
+    static QCoro::Task<> keepBehind(Services services, ImportOrder order, int sheet, StyledPrint styled,
                                     NoticeService::Answer answer);
     void makeAnew(const QList<int> &sheets);
     bool isReady(int sheet) const { return !stale_.contains(sheet) && !moved_.contains(sheet); }

@@ -48,13 +48,23 @@ QCoro::Task<> PhotoGroupModel::load() {
     const GalleryItem print = print_;
     QList<FoundPhoto> found;
     if (!print.name.isEmpty()) {
-        const auto search = [print, roots = folders_.roots()] {
+        QStringList others; // of the batch, among the event's prints
+        for (const GalleryItemRef &other : gallery_.prints())
+            if (!other->isCopy && !print.batch.isEmpty() && other->batch == print.batch &&
+                other->eventId == print.eventId && other->name != print.name)
+                others << other->path();
+        const auto search = [print, others, roots = folders_.roots()] {
             QList<FoundPhoto> photos = photosBehind(print, roots);
             const PhotoKind kind = isAiPrint(print.path()) ? PhotoKind::AiComposed : PhotoKind::Composed;
             // Its copy beside the photos is the same picture, but copies of it are counted at the print itself.
             photos.removeIf([&](const FoundPhoto &photo) {
                 return photo.kind == kind && (print.isImported || QFileInfo(photo.path).fileName() == print.name);
             });
+            for (const QString &other : others) // so are those of the batch's print with or without AI styles
+                for (FoundPhoto &photo : photos)
+                    if (photo.kind != kind &&
+                        photo.kind == (isAiPrint(other) ? PhotoKind::AiComposed : PhotoKind::Composed))
+                        photo.path = other;
             photos.prepend({print.path(), kind});
             return photos;
         };

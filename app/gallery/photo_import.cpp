@@ -3,11 +3,16 @@
 using namespace std::chrono_literals;
 
 void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
+    async::detach(this, import(order, answer),
+                  [](const Problem &problem) { qWarning().noquote() << "[导入]" << problem.logged(); });
+}
+
+QCoro::Task<> PhotoImport::import(ImportOrder order, NoticeService::Answer answer) {
     total_ += int(order.sheets.size());
     emit changed();
     const auto inTurn = [this, order, answer] { return run(order, answer); };
-    async::detach(this, runs_.run(inTurn),
-                  [](const Problem &problem) { qWarning().noquote() << "[导入]" << problem.logged(); });
+    auto importing = runs_.run(inTurn);
+    co_await importing;
 }
 
 QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {

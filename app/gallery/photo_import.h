@@ -35,7 +35,9 @@ class PhotoImport : public QObject {
 public:
     PhotoImport(ImportArchive &archive, GalleryPrinting &printing) : archive_(archive), printing_(printing) {}
 
-    void start(ImportOrder order, NoticeService::Answer answer); // which tells what came of it
+    // The answer tells what came of it.
+    void start(ImportOrder order, NoticeService::Answer answer);
+    QCoro::Task<> import(ImportOrder order, NoticeService::Answer answer); // the same for whoever waits for it
     int done() const { return done_; }
     int total() const { return total_; } // 0: nothing runs
 

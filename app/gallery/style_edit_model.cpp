@@ -51,6 +51,7 @@ void StyleEditModel::show(const GalleryItem &print, const QString &chosen, const
 
 QCoro::Task<> StyleEditModel::keep(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
                                    QString chosen, StyledPrint styled, NoticeService::Answer answer) {
+    if (styled.changed.isEmpty()) co_return;
     auto keeping = services.prints.keep(print, styled);
     const QString path = co_await keeping;
     answer.show(services.desk.text("ai_effect_saved"), NoticeService::Success, 4s);

@@ -62,7 +62,7 @@ private:
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_, album_}};
 
     RootView rootView_{{core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window,
-                        core_.exit, account_.account, [this] { return session_.unsaved(); }}};
+                        core_.exit, account_.account, [this] { return session_.unsaved() + gallery_.unsaved(); }}};
     QQmlEngine engine_;
     std::unique_ptr<QQuickItem> root_;
 };

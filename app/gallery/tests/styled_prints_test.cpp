@@ -179,6 +179,18 @@ TEST_F(StyledPrintsTest, TheLargeViewTurnsToThePrintInStyles) {
     ASSERT_TRUE(page::click(view, "printer-picker-confirm"));
     EXPECT_TRUE(waitFor([&] { return styledPrint()->printCount == 1; }));
     EXPECT_EQ(booth->gallery.find(print->path())->printCount, 0);
+
+    // So does the page with the photos behind the first one: copies of its tile count at the event's own file.
+    booth->shown.navigator.setRoutes({"/photo-group"});
+    booth->shown.navigator.openRoute("/photo-group", {{"print", print->path()}});
+    PageHandle handle(booth->shown.navigator, booth->shown.navigator.pages().last());
+    PhotoGroupModel group(booth->gallery, booth->booth.events, booth->booth.folders, booth->prints, booth->styles(),
+                          handle);
+    ASSERT_TRUE(waitFor([&] { return !group.property("loading").toBool(); }));
+    const GroupSection styled = group.property("sections").value<QList<GroupSection>>().value(1);
+    ASSERT_EQ(styled.key, "ai_composite");
+    ASSERT_EQ(styled.photos.size(), 1);
+    EXPECT_EQ(styled.photos[0].picture, ThumbnailProvider::wholeUrlOf(styledPrint()->path(), 0));
 }
 
 // The store has paid for each of them. Only what is chosen in a frame's place replaces it, whichever print was opened.
@@ -261,6 +273,13 @@ TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     dialog.reset(); // with its page
     ASSERT_TRUE(waitFor([&] { return kept == 2; }));
 
+    dialog = std::make_unique<AiEffectModel>(booth->styles(), opened, keep);
+    dialog->choose(0, "retro_comic");
+    ASSERT_TRUE(waitFor([&] { return !dialog->property("painting").toBool(); }));
+    dialog->leave(); // the finger was on its way when the picture came
+    EXPECT_EQ(kept, 3);
+    EXPECT_EQ(booth->cameraReturns, 2);
+
     server.fault("/api/ai/stylize", "402");
     dialog = std::make_unique<AiEffectModel>(booth->styles(), opened, keep);
     dialog->choose(0, "anime");
@@ -269,7 +288,7 @@ TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     EXPECT_TRUE(booth->notices.text().startsWith(failed)) << booth->notices.text().toStdString();
     EXPECT_FALSE(dialog->property("edited").toBool());
     EXPECT_EQ(dialog->print().jpeg, opened.jpeg);
-    EXPECT_EQ(kept, 2);
+    EXPECT_EQ(kept, 3);
 }
 
 TEST_F(StyledPrintsTest, AnImportIsStyledAndKeepsItsFrames) {
@@ -301,4 +320,31 @@ TEST_F(StyledPrintsTest, AnImportIsStyledAndKeepsItsFrames) {
             EXPECT_EQ(stylesOf(item), (QStringList{"retro_comic", "retro_comic"}));
         }
     EXPECT_EQ(asked(), 2);
+}
+
+// The operator goes back to the camera while the AI paints the first of two prints; both are imported, also if it
+// fails.
+TEST_F(StyledPrintsTest, AnImportThatIsLeftIsImportedWhole) {
+    QStringList photos;
+    for (const char *number : {"001322", "002079"}) {
+        photos << folder.filePath(QString(number) + ".jpg");
+        replaceFile(photos.last(), face(number));
+    }
+    const QList<QStringList> sheets{photos, {photos[1], photos[0]}};
+    for (const bool isFailing : {false, true}) {
+        if (isFailing) server.fault("/api/ai/stylize", "402");
+        auto preview =
+            std::make_unique<ImportPreviewModel>(booth->services().import.preview, sheets, design, wedding.id, "batch");
+        ASSERT_TRUE(waitFor([&] { return !preview->isBusy(); }));
+        preview->style();
+        ASSERT_TRUE(waitFor([&] { return preview->effect(); }));
+        preview->effect()->choose(0, isFailing ? "anime" : "retro_comic");
+        preview->effect()->leave();
+        preview.reset();
+        const QString told = isFailing ? booth->locale.text("ai_effect_failed_behind").section("{reason}", 0, 0)
+                                       : booth->locale.text("ai_effect_imported");
+        ASSERT_TRUE(waitFor([&] { return booth->notices.text().startsWith(told); }));
+        async::wait(booth->gallery.readAnew());
+        EXPECT_EQ(booth->gallery.prints().size(), isFailing ? 5u : 3u);
+    }
 }
