@@ -19,6 +19,7 @@ bool OwedPhotos::announce(const Notice &notice) {
     if (isKept(notice)) return false;
     Photo *known = find(notice.handle);
     if (!known) {
+        if (shot_ && shot_->given.hasExpired()) shot_.reset();
         photos_ << Photo{.notice = notice, .shot = shot_.value_or(Shot{{}, QDateTime::currentDateTime()})};
         return true;
     }

@@ -3,6 +3,7 @@
 #include "runner/eos/ic_canon_protocol.h"
 
 #include <QDateTime>
+#include <QDeadlineTimer>
 
 // The photos that a camera has announced, or must still announce, and that we don't have. The rules by which none is
 // lost, none fetched twice, and none taken for another shot's; fetching them is the session's part. Kept as long as the
@@ -14,6 +15,7 @@ public:
     struct Shot {
         QString id; // as whoever asked for it calls it
         QDateTime firedAt;
+        QDeadlineTimer given{std::chrono::minutes(10)}; // what is announced after that was taken by hand
     };
     struct Photo {
         Notice notice;

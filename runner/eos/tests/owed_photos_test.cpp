@@ -22,6 +22,13 @@ TEST(OwedPhotos, BelongToTheShotThatTookThem) {
     EXPECT_EQ(late[1].shot.id, "") << "taken by hand";
 }
 
+TEST(OwedPhotos, BelongToNobodyWhenTheirShotWasLongAgo) {
+    OwedPhotos owed;
+    owed.startShot({"first", QDateTime::currentDateTime(), QDeadlineTimer(0)});
+    owed.announce(jpeg(1));
+    EXPECT_EQ(owed.best()->shot.id, "");
+}
+
 TEST(OwedPhotos, AreFetchedOnce) {
     OwedPhotos owed;
     owed.startShot({});
