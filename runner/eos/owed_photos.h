@@ -43,7 +43,7 @@ public:
     QList<Photo> takeLate(); // all that nobody waits for any more
     bool isEmpty() const { return photos_.isEmpty(); }
 
-    // A RAW file next to a photo that we have, or a second copy of it.
+    // A RAW file beside its JPEG that we have, or a second copy of a photo.
     bool isNeedless(const Photo &photo) const;
 
     void want(const Notice &notice);
