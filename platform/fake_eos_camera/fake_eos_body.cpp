@@ -325,8 +325,8 @@ void FakeEosBody::announceCardCopy(quint32 handle, int afterMs) {
 void FakeEosBody::announce(quint32 handle, int afterMs, bool bare) {
     if (bare) return queue(record(0x4002, {handle}), afterMs, handle);
     const Photo &photo = photos_[handle];
-    const QByteArray name =
-        QString::asprintf("IMG_%04d.%s", int(handle & 0xFFFF), photo.raw ? "CR3" : "JPG").toLatin1();
+    const int number = int(handle & 0xFFFF) - photos_.value(handle - 1).raw; // a RAW file and its JPEG share one
+    const QByteArray name = QString::asprintf("IMG_%04d.%s", number, photo.raw ? "CR3" : "JPG").toLatin1();
     const quint32 format = photo.raw ? 0xB108 : 0x3801;
     queue(record(0xC186, {handle, format, 0, quint32(photo.bytes.size()), 0}, name + '\0'), afterMs, handle);
 }

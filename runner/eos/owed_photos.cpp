@@ -19,6 +19,7 @@ bool OwedPhotos::announce(const Notice &notice) {
     if (isKept(notice)) return false;
     Photo *known = find(notice.handle);
     if (!known) {
+        if (shot_ && shot_->given.hasExpired()) shot_.reset();
         photos_ << Photo{.notice = notice, .shot = shot_.value_or(Shot{{}, QDateTime::currentDateTime()})};
         return true;
     }
@@ -57,8 +58,11 @@ QList<OwedPhotos::Photo> OwedPhotos::takeLate() {
 }
 
 bool OwedPhotos::isNeedless(const Photo &photo) const {
-    const bool isBesideAJpeg = !shotIsOpen_ && !photo.notice.mayBeJpeg() && !photo.isWanted;
-    return isBesideAJpeg || isKept(photo.notice);
+    const auto nameOf = [](const Notice &notice) { return notice.fileName.section('.', 0, 0); };
+    const bool isBesideOurs = std::ranges::any_of(
+        kept_, [&](const Notice &kept) { return kept.mayBeJpeg() && nameOf(kept) == nameOf(photo.notice); });
+    const bool isOnlyRaw = !shotIsOpen_ && !photo.notice.mayBeJpeg() && !photo.isWanted;
+    return (isOnlyRaw && isBesideOurs) || isKept(photo.notice);
 }
 
 void OwedPhotos::want(const Notice &notice) {

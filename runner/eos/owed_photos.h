@@ -3,6 +3,7 @@
 #include "runner/eos/ic_canon_protocol.h"
 
 #include <QDateTime>
+#include <QDeadlineTimer>
 
 // The photos that a camera has announced, or must still announce, and that we don't have. The rules by which none is
 // lost, none fetched twice, and none taken for another shot's; fetching them is the session's part. Kept as long as the
@@ -14,6 +15,7 @@ public:
     struct Shot {
         QString id; // as whoever asked for it calls it
         QDateTime firedAt;
+        QDeadlineTimer given{std::chrono::minutes(10)}; // what is announced after that was taken by hand
     };
     struct Photo {
         Notice notice;
@@ -41,7 +43,7 @@ public:
     QList<Photo> takeLate(); // all that nobody waits for any more
     bool isEmpty() const { return photos_.isEmpty(); }
 
-    // A RAW file next to a photo that we have, or a second copy of it.
+    // A RAW file beside its JPEG that we have, or a second copy of a photo.
     bool isNeedless(const Photo &photo) const;
 
     void want(const Notice &notice);

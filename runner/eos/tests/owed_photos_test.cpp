@@ -22,6 +22,30 @@ TEST(OwedPhotos, BelongToTheShotThatTookThem) {
     EXPECT_EQ(late[1].shot.id, "") << "taken by hand";
 }
 
+TEST(OwedPhotos, BelongToNobodyWhenTheirShotWasLongAgo) {
+    OwedPhotos owed;
+    owed.startShot({"first", QDateTime::currentDateTime(), QDeadlineTimer(0)});
+    owed.announce(jpeg(1));
+    EXPECT_EQ(owed.best()->shot.id, "");
+}
+
+TEST(OwedPhotos, AreNeedlessAsRawFilesOnlyBesideTheirJpeg) {
+    const auto raw = [](quint32 handle, const QString &name) {
+        return OwedPhotos::Notice{
+            .handle = handle, .byteCount = 9000, .fileName = name, .format = 0xB108, .isTransfer = true};
+    };
+    OwedPhotos owed;
+    owed.startShot({});
+    owed.announce(jpeg(1, "IMG_1.JPG"));
+    owed.announce(raw(2, "IMG_1.CR3"));
+    owed.keep(jpeg(1, "IMG_1.JPG"));
+    owed.announce(raw(3, "IMG_2.CR3"));
+    const auto late = owed.takeLate();
+    ASSERT_EQ(late.size(), 2);
+    EXPECT_TRUE(owed.isNeedless(late[0]));
+    EXPECT_FALSE(owed.isNeedless(late[1])) << "taken by hand, and nowhere else";
+}
+
 TEST(OwedPhotos, AreFetchedOnce) {
     OwedPhotos owed;
     owed.startShot({});
