@@ -33,6 +33,12 @@ private:
     void showRootView();
     void openFirstPage();
 
+    // So many photos and prints are lost if the booth is closed now. What the AI paints counts as one.
+    int unsaved() const {
+        const bool isPainting = ai_.styles.isRunning() || gallery_.styled.isRunning();
+        return session_.unsaved() + gallery_.import.total() - gallery_.import.done() + isPainting;
+    }
+
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
@@ -62,7 +68,7 @@ private:
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_, album_}};
 
     RootView rootView_{{core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window,
-                        core_.exit, account_.account, [this] { return session_.unsaved() + gallery_.unsaved(); }}};
+                        core_.exit, account_.account, [this] { return unsaved(); }}};
     QQmlEngine engine_;
     std::unique_ptr<QQuickItem> root_;
 };

@@ -12,9 +12,6 @@ struct GalleryRoom {
     GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, BeautyRoom &beauty,
                 AiRoom &ai, SessionRoom &session);
 
-    // So many prints are on their way into an event: who closes the booth now loses them.
-    int unsaved() const { return import.total() - import.done() + styled.isRunning(); }
-
     DiskMounter cards; // which bring photos to import
     GalleryService service;
     GalleryPrinting prints;
