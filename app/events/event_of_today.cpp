@@ -23,6 +23,9 @@ bool hasCome(const Event &event) {
     return start <= now || start.date() <= eveningOf(now);
 }
 
+// As a studio's, which goes on for months.
+bool isOpenEnded(const Event &event) { return !dayOf(event) && !scheduleEnd(event) && hasCome(event); }
+
 QDateTime expectedEnd(const Event &event) {
     return scheduleEnd(event).value_or(scheduleTime(event).addSecs(longestBreak));
 }
@@ -78,7 +81,7 @@ QCoro::Task<bool> EventOfToday::openForOperator() {
     const QList<Event> planned = plannedForNow();
     const Event *const active = events_.activeEvent();
     if (planned.isEmpty() || (active && (isChosen(*active) || planned.contains(*active)))) co_return true;
-    if (planned.size() > 1) co_return false;
+    if (planned.size() > 1 || (active && isOpenEnded(*active) && isShared_())) co_return false;
     const QString id = planned.first().id;
     co_await events_.activate(id);
     co_return true;
@@ -136,15 +139,17 @@ QCoro::Task<bool> EventOfToday::goesOn(Event event) {
     const bool isForLater = !day && !hasCome(event); // the operator has only made it today
     if (isForLater || (day && !isOurs_(event.id))) co_return false;
     const bool isForNow = !day || *day >= QDate::currentDate();
-    if (isForNow && planned.isEmpty()) co_return true;
+    if (isForNow && (planned.isEmpty() || (isOpenEnded(event) && isShared_()))) co_return true;
     auto asking = isPartyOn(event);
     co_return co_await asking;
 }
 
-// A day's own he chooses for that day.
+// A day's own he chooses for that day, and one with an end until that has passed.
 bool EventOfToday::isChosen(const Event &event) const {
     const QDateTime &chosen = events_.chosenAt();
     if (event.id != activeId() || !chosen.isValid()) return false;
+    const std::optional<QDateTime> end = scheduleEnd(event);
+    if (end && chosen < *end && end->secsTo(QDateTime::currentDateTime()) > longestBreak) return false;
     return !dayOf(event) || (eveningOf(chosen) >= QDate::currentDate() && isOurs_(event.id));
 }
 
@@ -204,7 +209,8 @@ QCoro::Task<> EventOfToday::endEarlier() {
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
 QCoro::Task<bool> EventOfToday::isPartyOn(Event event) {
     const QDateTime chosen = event.id == activeId() ? events_.chosenAt() : QDateTime();
-    const QDate planned = scheduleEnd(event).value_or(scheduleTime(event)).date();
+    const QDate planned =
+        isOpenEnded(event) ? QDate::currentDate() : scheduleEnd(event).value_or(scheduleTime(event)).date();
     const QDate lastDay = std::max(dayOf(event).value_or(planned), eveningOf(chosen));
     auto looking = folders_.batchTimesOf(event.id);
     const std::optional<QList<QDateTime>> photos = co_await looking;

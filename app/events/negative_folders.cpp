@@ -28,13 +28,19 @@ QString nameOf(const SavedPhoto &photo) {
     return nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
 }
 
+// exFAT, as many disks for photos have it, knows no second name for a file.
+bool takesLinks(const QString &photo) {
+    const QByteArray file = QFile::encodeName(photo), second = file + ".new";
+    return ::link(file, second) == 0 && ::unlink(second) == 0;
+}
+
 // Links by name won't do where the photos have a disk of their own: who copies the folder for the couple copies these
 // as they are. And whole copies would fill the system's disk. So the folder lies in the booth's data only if the photos
 // are on that disk too; and it follows them when their folder has moved.
 QString usualFolder(const QString &photo, const PhotoRoot &present) {
     const bool isFit = present.isOwn ? mountPointOf(present.path) == mountPointOf(photo)
                                      : QFileInfo::exists(QFileInfo(present.path).path());
-    return isFit ? present.path : negativesBeside(photo);
+    return isFit || (present.isOwn && !takesLinks(photo)) ? present.path : negativesBeside(photo);
 }
 
 QByteArray readWhole(const QString &photo) {

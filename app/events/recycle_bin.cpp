@@ -6,6 +6,7 @@
 #include "events/event_files.h"
 #include "events/event_paths.h"
 #include "photos/gallery_sidecars.h"
+#include "photos/photo_records.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -82,19 +83,28 @@ struct Return {
 };
 
 // A photo folder that has gone, and whose disk hasn't, came here from another computer or user, or to another disk.
-void followMovedRoots(QList<RecycledFile> &files, const QList<PhotoRoot> &roots) {
+void followMovedRoots(RecycleRecord &record, const QList<PhotoRoot> &roots) {
+    QString fresh; // where the event's folder didn't come along
     for (const PhotoRoot &root : roots) {
         if (QFileInfo::exists(root.path) || isAway(root)) continue;
-        for (RecycledFile &file : files)
-            if (file.original.startsWith(root.path + "/"))
-                file.original.replace(0, root.path.size(), roots.first().path);
+        for (RecycledFile &file : record.files) {
+            if (!file.original.startsWith(root.path + "/")) continue;
+            const QString inside = file.original.sliced(root.path.size() + 1);
+            QString folder = roots.first().path + "/" + inside.section('/', 0, 0);
+            if (readEventManifest(folder).value_or(EventManifest()).eventId != record.event.id) {
+                if (fresh.isEmpty())
+                    fresh = ensureEventFolder({record.event.id, record.event.name}, {roots.first()}).path;
+                folder = fresh;
+            }
+            file.original = folder + "/" + inside.section('/', 1);
+        }
     }
 }
 
 // `places`: the folders that events name, with their disks.
 Return moveBack(RecycleRecord record, const QList<PhotoRoot> &roots, const QList<PhotoRoot> &places) {
     if (!record.problem.isEmpty()) throw Problem(record.problem);
-    followMovedRoots(record.files, roots);
+    followMovedRoots(record, roots);
     QStringList missing, conflicts;
     QList<FileMove> moves;
     QList<RecycledFile> records;

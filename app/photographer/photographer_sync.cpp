@@ -156,7 +156,8 @@ QCoro::Task<> PhotographerSync::joinStore(QStringList open) {
 bool PhotographerSync::isTooLate(const Event &event) const {
     const Event *const here = services_.events.activeEvent();
     if (here && here->id == event.id && isOpen(event.status)) return false;
-    const bool isNextDayHere = here && scheduleTime(*here).date() > scheduleTime(event).date();
+    const QDate next = here ? scheduleTime(*here).date() : QDate(); // or it was only made today
+    const bool isNextDayHere = next > scheduleTime(event).date() && next <= QDate::currentDate();
     return isNextDayHere || isOver(event);
 }
 

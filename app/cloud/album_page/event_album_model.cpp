@@ -168,7 +168,7 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     for (const PhotoRemoval &photo : removals) {
         if (!photo.left.contains(photo.path)) services.uploads.remove(photo.batch, photo.path);
         for (const QString &print : photo.prints) {
-            if (print != photo.path) services.uploads.remove(photo.batch, print);
+            if (print != photo.path && !photo.left.contains(print)) services.uploads.remove(photo.batch, print);
             services.composites.noteRemoved(eventId, print);
             gone << print;
         }
