@@ -24,7 +24,7 @@ struct PrintFile {
 // Prints are kept as they are, unless their format is one that no album shows.
 PrintFile printFile(const QByteArray &photo) {
     const QString extension = photoExtension(photo);
-    if (QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension)) return {photo, extension};
+    if (QStringList{".jpg", ".png", ".webp", ".gif"}.contains(extension)) return {photo, extension};
     return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
 }
 

@@ -86,6 +86,7 @@ QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const 
             for (const QString &file : companionsOf(picture, negativeFolder) + QStringList{picture})
                 if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;
             removeAiFrames(picture);
+            QDir(aiFramesFolder(picture)).removeRecursively();
         }
         removals << removal;
     }
