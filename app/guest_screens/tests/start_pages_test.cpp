@@ -72,7 +72,8 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     model->goBack();
     ASSERT_EQ(navigator.pages().size(), 2);
     EXPECT_EQ(navigator.currentRoute(), "/session-flow");
-    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", "tpl-002"}}));
+    EXPECT_EQ(navigator.pages().last().arguments,
+              QVariantMap({{"eventId", events.activeEvent()->id}, {"templateId", "tpl-002"}}));
 }
 
 // One that is being installed ends while a guest chooses.
