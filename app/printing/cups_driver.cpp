@@ -82,6 +82,43 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
+// Why a printer took nothing of a job that it was to print; None if it may have taken some of it. The photo printers'
+// backend says so, and these are its words before the first byte of a sheet. After them it ends.
+Obstacle refusalOf(const CupsJob &job) {
+    if (job.message.starts_with("Printer open failure") || job.message.starts_with("Unable to attach to printer"))
+        return Obstacle::NotReady;
+    const bool isForSheet = job.message.starts_with("Printer not ready: ") ||
+                            job.message.starts_with("User-Recoverable Printer Error: ") ||
+                            job.message.starts_with("Fatal Printer ");
+    if (!isForSheet || job.sheets > 1) return Obstacle::None; // the first sheet may be out
+    static const struct {
+        const char *words;
+        Obstacle obstacle;
+    } known[] = {{"Paper End", Obstacle::NoPaper},
+                 {"Ribbon End", Obstacle::NoInk},
+                 {"Cover Open", Obstacle::Open},
+                 {"Paper Jam", Obstacle::Jam}};
+    for (const auto &[words, obstacle] : known)
+        if (job.message.find(words) != std::string::npos) return obstacle;
+    return Obstacle::Paused;
+}
+
+// False if the server had begun it once more by then.
+bool takeOut(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    cups.cancel(queue, job.number);
+    const auto now = cups.job(job.number);
+    return now && now->begunAt == job.begunAt;
+}
+
+// The server stops the queue of a printer without paper, and nobody at the booth could let it go on.
+void letGoOn(CupsClient &cups, const std::string &queue) {
+    try {
+        cups.resume(queue);
+    } catch (const CupsError &error) { // the booth's user may not: the printer shows as stopped
+        qWarning().noquote() << "[PrinterService] 无法恢复系统打印队列" << text(queue) + ":" << error.what();
+    }
+}
+
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
 // it is taken out.
 DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
@@ -90,7 +127,19 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
     // Its cable slipped while the sheet came out: once it is back, the server would print the whole job again.
     const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
-    switch (isInterrupted ? CupsJob::Stopped : job.state) {
+    const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
+    const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
+    if (const Obstacle refusal = refusalOf(job); hasFailed && refusal != Obstacle::None) {
+        const bool isOut = takeOut(cups, queue, job);
+        if (isInterrupted) letGoOn(cups, queue);
+        if (!isOut) return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
+        return {.status = PrintJobStatus::Error,
+                .message = "打印机未就绪，任务未发送" + reason,
+                .obstacle = refusal,
+                .wasUnready = true,
+                .hasOnlyWaited = true};
+    }
+    switch (jobState) {
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
