@@ -143,6 +143,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
+        if (job.message.starts_with("Incorrect media") || job.message.starts_with("Loaded media does not match"))
+            return {PrintJobStatus::Error, "打印机中的纸张与任务不符，请核对出纸" + reason}; // nobody cancelled it
         return {.status = PrintJobStatus::Cancelled,
                 .message = "任务已在系统打印队列中取消",
                 .hasOnlyWaited = job.begunAt == 0};

@@ -565,6 +565,11 @@ TEST_F(PrinterServiceTest, NeverCountsWhatTheSystemGaveUp) {
     PrintJob job = waitForEnd(recordKey(newest()));
     EXPECT_EQ(job.status, PrintJobStatus::Error);
     EXPECT_EQ(completedCount(job), 0);
+
+    makeTrouble("photo", "exit-code", "5"); // the backend cancels what doesn't fit the roll
+    makeTrouble("photo", "words", "ERROR: Incorrect media for job loaded (300 vs 4)\n");
+    submit(request("other-roll"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Error);
     QFile::remove(server.folder("photo") + "/exit-code");
 
     makeTrouble("photo", "paper-out");
