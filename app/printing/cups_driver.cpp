@@ -120,8 +120,9 @@ void letGoOn(CupsClient &cups, const std::string &queue) {
 }
 
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
-// it is taken out.
-DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+// it is taken out. A printer's refusal is believed only in the job's first turn: its sheet may have come out in an
+// earlier one, before the server began it anew.
+DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, bool isFirstTurn) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     // Of a job that waits the server doesn't tell what keeps the printer.
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
@@ -129,7 +130,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
     const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
     const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
-    if (const Obstacle refusal = refusalOf(job); hasFailed && refusal != Obstacle::None) {
+    const Obstacle refusal = isFirstTurn ? refusalOf(job) : Obstacle::None;
+    if (hasFailed && refusal != Obstacle::None) {
         const bool isOut = takeOut(cups, queue, job);
         if (isInterrupted) letGoOn(cups, queue);
         if (!isOut) return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
@@ -163,8 +165,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     }
 }
 
-DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    DriverJobState state = settledStateOf(cups, queue, job);
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, bool isFirstTurn) {
+    DriverJobState state = settledStateOf(cups, queue, job, isFirstTurn);
     state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
     return state;
 }
@@ -320,17 +322,21 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
     const QString queue = arguments["printer"].toString() + "-";
     if (!job.startsWith(queue) || job.mid(queue.size()).toInt() <= 0)
         throw UncertainPrintError("系统打印回执无效，请核对队列，任务不会自动重发");
+    firstTurns_[job] = std::make_shared<std::atomic<std::time_t>>(0);
     co_return job;
 }
 
 QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
-    const auto ask = [printerId, job]() -> DriverJobState {
+    const auto ask = [printerId, job, firstTurn = firstTurns_.value(job)]() -> DriverJobState {
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        return stateOf(cups, queueName(cups, printerId), *known);
+        if (firstTurn && *firstTurn == 0) *firstTurn = known->begunAt;
+        return stateOf(cups, queueName(cups, printerId), *known, firstTurn && *firstTurn == known->begunAt);
     };
-    co_return co_await answered(ask);
+    const DriverJobState state = co_await answered(ask);
+    if (state.status != PrintJobStatus::Printing) firstTurns_.remove(job);
+    co_return state;
 }
 
 QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
@@ -350,7 +356,7 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, false);
         return state;
     };
     co_return co_await answered(ask);

@@ -709,6 +709,25 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }
 
+// The sheet may have come out before the server stopped. What the printer says afterwards is of the second turn.
+TEST_F(PrinterServiceTest, NeverSendsAnewWhatTheServerBeganTwice) {
+    makeTrouble("photo", "paper-out");
+    submit(request("begun-twice"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NoPaper; }));
+    server.stop();
+    makeTrouble("photo", "words", "ERROR: Printer not ready: Paper End, please correct...\n");
+    makeTrouble("photo", "exit-code", "4");
+    QFile::remove(server.folder("photo") + "/paper-out");
+    QTest::qWait(1100); // the server tells its turns apart by the second
+    server.start();
+    const PrintJob job = waitForEnd(key);
+    EXPECT_EQ(job.status, PrintJobStatus::Error);
+    EXPECT_TRUE(job.paperAttempted);
+    EXPECT_TRUE(waitFor(isServerIdle));
+    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
+}
+
 // The system stops the queue of a printer whose cable slips. Once it goes on, it would print the same sheet again.
 TEST_F(PrinterServiceTest, TakesOutTheSheetThatAStoppedPrinterHadBegun) {
     makeTrouble("photo", "paper-out");
