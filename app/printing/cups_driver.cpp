@@ -82,18 +82,71 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
+// Why a printer took nothing of a job that it was to print; None if it may have taken some of it. The photo printers'
+// backend says so, and these are its words before the first byte of a sheet. After them it ends.
+Obstacle refusalOf(const CupsJob &job) {
+    if (job.message.starts_with("Printer open failure") || job.message.starts_with("Unable to attach to printer"))
+        return Obstacle::NotReady;
+    const bool isForSheet = job.message.starts_with("Printer not ready: ") ||
+                            job.message.starts_with("User-Recoverable Printer Error: ") ||
+                            job.message.starts_with("Fatal Printer ");
+    if (!isForSheet || job.sheets > 1) return Obstacle::None; // the first sheet may be out
+    static const struct {
+        const char *words;
+        Obstacle obstacle;
+    } known[] = {{"Paper End", Obstacle::NoPaper},
+                 {"Ribbon End", Obstacle::NoInk},
+                 {"Cover Open", Obstacle::Open},
+                 {"Paper Jam", Obstacle::Jam}};
+    for (const auto &[words, obstacle] : known)
+        if (job.message.find(words) != std::string::npos) return obstacle;
+    return Obstacle::Paused;
+}
+
+// False if the server had begun it once more by then.
+bool takeOut(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    cups.cancel(queue, job.number);
+    const auto now = cups.job(job.number);
+    return now && now->begunAt == job.begunAt;
+}
+
+// The server stops the queue of a printer without paper, and nobody at the booth could let it go on.
+void letGoOn(CupsClient &cups, const std::string &queue) {
+    try {
+        cups.resume(queue);
+    } catch (const CupsError &error) { // the booth's user may not: the printer shows as stopped
+        qWarning().noquote() << "[PrinterService] 无法恢复系统打印队列" << text(queue) + ":" << error.what();
+    }
+}
+
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
-// it is taken out.
-DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+// it is taken out. A printer's refusal is believed only in the job's first turn: its sheet may have come out in an
+// earlier one, before the server began it anew.
+DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, bool isFirstTurn) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     // Of a job that waits the server doesn't tell what keeps the printer.
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
     // Its cable slipped while the sheet came out: once it is back, the server would print the whole job again.
     const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
-    switch (isInterrupted ? CupsJob::Stopped : job.state) {
+    const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
+    const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
+    const Obstacle refusal = isFirstTurn ? refusalOf(job) : Obstacle::None;
+    if (hasFailed && refusal != Obstacle::None) {
+        const bool isOut = takeOut(cups, queue, job);
+        if (isInterrupted) letGoOn(cups, queue);
+        if (!isOut) return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
+        return {.status = PrintJobStatus::Error,
+                .message = "打印机未就绪，任务未发送" + reason,
+                .obstacle = refusal,
+                .wasUnready = true,
+                .hasOnlyWaited = true};
+    }
+    switch (jobState) {
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
+        if (job.message.starts_with("Incorrect media") || job.message.starts_with("Loaded media does not match"))
+            return {PrintJobStatus::Error, "打印机中的纸张与任务不符，请核对出纸" + reason}; // nobody cancelled it
         return {.status = PrintJobStatus::Cancelled,
                 .message = "任务已在系统打印队列中取消",
                 .hasOnlyWaited = job.begunAt == 0};
@@ -112,8 +165,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     }
 }
 
-DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    DriverJobState state = settledStateOf(cups, queue, job);
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, bool isFirstTurn) {
+    DriverJobState state = settledStateOf(cups, queue, job, isFirstTurn);
     state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
     return state;
 }
@@ -269,17 +322,21 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
     const QString queue = arguments["printer"].toString() + "-";
     if (!job.startsWith(queue) || job.mid(queue.size()).toInt() <= 0)
         throw UncertainPrintError("系统打印回执无效，请核对队列，任务不会自动重发");
+    firstTurns_[job] = std::make_shared<std::atomic<std::time_t>>(0);
     co_return job;
 }
 
 QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
-    const auto ask = [printerId, job]() -> DriverJobState {
+    const auto ask = [printerId, job, firstTurn = firstTurns_.value(job)]() -> DriverJobState {
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        return stateOf(cups, queueName(cups, printerId), *known);
+        if (firstTurn && *firstTurn == 0) *firstTurn = known->begunAt;
+        return stateOf(cups, queueName(cups, printerId), *known, firstTurn && *firstTurn == known->begunAt);
     };
-    co_return co_await answered(ask);
+    const DriverJobState state = co_await answered(ask);
+    if (state.status != PrintJobStatus::Printing) firstTurns_.remove(job);
+    co_return state;
 }
 
 QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
@@ -299,7 +356,7 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, false);
         return state;
     };
     co_return co_await answered(ask);

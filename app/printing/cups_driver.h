@@ -3,6 +3,9 @@
 #include "platform/channel/method_channel.h"
 #include "printing/print_driver.h"
 
+#include <QHash>
+#include <atomic>
+
 struct CupsQueue;
 
 // The printers of the system's print server. Documents go through the runner's printer channel; questions are asked
@@ -25,6 +28,8 @@ private:
     QCoro::Task<QVariantMap> askMachine(QString method, QVariantMap arguments);
 
     MethodChannel &channel_;
+    // When the server began each job that this run of the booth has sent; 0: not yet.
+    QHash<QString, std::shared_ptr<std::atomic<std::time_t>>> firstTurns_;
 };
 
 PrinterInfo describeQueue(const CupsQueue &queue);

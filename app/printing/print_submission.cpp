@@ -32,6 +32,7 @@ struct PrintSubmission::Run {
     QHash<QString, PrinterProfile> profiles; // by printer key
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
+    int refusals = 0; // by printers that had taken it
     Obstacle atPrinter = Obstacle::None, told = Obstacle::None;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
@@ -253,15 +254,29 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run, bool isReady) {
     co_return true;
 }
 
-// A panorama was taken, and refused before anything was sent. Another printer may be ready for it.
+// A job was taken, and refused before anything was sent. Another printer may be ready for it.
 QCoro::Task<> PrintSubmission::giveBack(RunRef run, DriverJobState refusal) {
-    const int panels = panelsPerPrint(run->profiles[run->printer].printMode);
+    const QString mode = run->profiles[run->printer].printMode;
     run->systemJob.clear();
-    const bool isReady = co_await doors_.check(run->driver, run->printerId, panels);
+    bool isReady = false;
+    if (isPanoramaMode(mode)) {
+        isReady = co_await doors_.check(run->driver, run->printerId, panelsPerPrint(mode));
+    } else {
+        rest(run->printer, refusal.obstacle);
+        // The print server takes an order only once.
+        run->jobRef = run->jobRef.section('.', 0, 0) + '.' + QString::number(++run->refusals);
+    }
     const bool waits = co_await returnToQueue(run, isReady);
     if (waits) co_return;
     if (run->cancelled) refusal.status = PrintJobStatus::Cancelled;
     co_await end(run, refusal);
+}
+
+// Only its next job shows whether the printer is ready again, so it gets one after a while.
+void PrintSubmission::rest(const QString &printer, Obstacle reason) {
+    holds_.hold(printer, reason);
+    QTimer::singleShot(printerTimer_.intervalAsDuration() * 10, this,
+                       [this, printer, reason] { holds_.release(printer, reason); });
 }
 
 // A reprint has the settings of the first print. If the printer's driver no longer knows them, it takes those that the

@@ -77,6 +77,7 @@ private:
     QCoro::Task<PrinterProfile> resolvePage(PrintDriver *driver, PrinterProfile profile, bool mayChange);
     QCoro::Task<bool> returnToQueue(RunRef run, bool isReady = true);
     QCoro::Task<> giveBack(RunRef run, DriverJobState refusal);
+    void rest(const QString &printer, Obstacle reason);
     QCoro::Task<> accepted(RunRef run, QString systemJob);
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();

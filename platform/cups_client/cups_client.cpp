@@ -49,6 +49,7 @@ constexpr std::initializer_list<const char *> jobAttributes{"job-id",
                                                             "job-state",
                                                             "time-at-creation",
                                                             "time-at-processing",
+                                                            "job-impressions-completed",
                                                             "job-printer-state-message",
                                                             "job-printer-state-reasons"};
 
@@ -103,6 +104,7 @@ void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-state") job.state = CupsJob::State(ippGetInteger(value, 0));
     if (name == "time-at-creation") job.createdAt = ippGetInteger(value, 0);
     if (name == "time-at-processing") job.begunAt = ippGetInteger(value, 0);
+    if (name == "job-impressions-completed") job.sheets = ippGetInteger(value, 0);
     if (name == "job-printer-state-message") job.message = textOf(value);
     if (name == "job-printer-state-reasons") job.printerReasons = reasonsOf(value);
 }
@@ -214,8 +216,8 @@ struct CupsClient::Connection {
     ~Connection() { httpClose(http); }
 
     // Null if the server does not know the queue or job (any more).
-    Answer ask(ipp_t *request) {
-        Answer answer(cupsDoRequest(http, request, "/"));
+    Answer ask(ipp_t *request, const char *resource = "/") {
+        Answer answer(cupsDoRequest(http, request, resource));
         if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return nullptr;
         if (!answer || cupsLastError() >= IPP_STATUS_REDIRECTION_OTHER_SITE) fail(CupsError::Unreachable);
         return answer;
@@ -236,6 +238,13 @@ std::optional<CupsQueue> CupsClient::queue(const std::string &name) {
         connection_->ask(newRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, "printer-uri", queueUri(name), queueAttributes));
     const auto found = readGroups<CupsQueue>(answer.get(), IPP_TAG_PRINTER, readQueue);
     return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+void CupsClient::resume(const std::string &queue) {
+    // Where the booth's user may not do this, nobody is asked for a password.
+    cupsSetPasswordCB2(
+        [](const char *, http_t *, const char *, const char *, void *) -> const char * { return nullptr; }, nullptr);
+    connection_->ask(newRequest(IPP_OP_RESUME_PRINTER, "printer-uri", queueUri(queue), {"none"}), "/admin/");
 }
 
 bool CupsClient::hasWork(const std::string &queue) {

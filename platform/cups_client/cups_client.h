@@ -34,6 +34,7 @@ struct CupsJob {
     std::string title;
     State state = Pending;
     std::time_t createdAt = 0, begunAt = 0; // the latter is 0 if it has only waited
+    int sheets = 0;                         // that the driver has begun to prepare
     std::string message;                    // the server's or the printer's own words
     std::vector<std::string> printerReasons;
 };
@@ -74,6 +75,7 @@ public:
 
     std::vector<CupsQueue> queues();
     std::optional<CupsQueue> queue(const std::string &name); // nothing if there is none
+    void resume(const std::string &queue);                   // one that has stopped prints again
     bool hasWork(const std::string &queue);                  // somebody's job that has not ended
 
     // As the queue is set, with some options chosen differently. Those that the driver doesn't know are left out.

@@ -45,7 +45,7 @@ struct PrinterServiceTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
         for (const char *queue : {"photo", "second"})
-            for (const char *trouble : {"sheets", "paper-out", "exit-code"})
+            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words"})
                 QFile::remove(server.folder(queue) + "/" + trouble);
     }
 
@@ -330,6 +330,8 @@ TEST_F(PrinterServiceTest, PrintsAnotherCopyOfWhatIsPrinting) {
     async::wait(store.change(key, [](PrintJob &job) { job.status = PrintJobStatus::Done; }));
     ASSERT_TRUE(waitFor([&] { return another.future().isFinished(); }));
     EXPECT_EQ(another.future().result().records.size(), 1);
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_TRUE(waitFor(isServerIdle)); // or they would meet the next test's trouble
 }
 
 // A printer without paper has two photos and the third waits, when the booth starts again. The operator orders them all
@@ -564,6 +566,11 @@ TEST_F(PrinterServiceTest, NeverCountsWhatTheSystemGaveUp) {
     PrintJob job = waitForEnd(recordKey(newest()));
     EXPECT_EQ(job.status, PrintJobStatus::Error);
     EXPECT_EQ(completedCount(job), 0);
+
+    makeTrouble("photo", "exit-code", "5"); // the backend cancels what doesn't fit the roll
+    makeTrouble("photo", "words", "ERROR: Incorrect media for job loaded (300 vs 4)\n");
+    submit(request("other-roll"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Error);
     QFile::remove(server.folder("photo") + "/exit-code");
 
     makeTrouble("photo", "paper-out");
@@ -594,6 +601,33 @@ TEST_F(PrinterServiceTest, TakesOutWhatTheSystemHolds) {
     QFile::remove(server.folder("photo") + "/paper-out");
     EXPECT_EQ(waitForEnd(first).status, PrintJobStatus::Done);
     EXPECT_TRUE(waitFor(isServerIdle));
+}
+
+// The photo printers' backend ends at once when its printer is off or has no paper. It has sent nothing then.
+TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=retry-job"}), 0);
+    const struct {
+        QByteArray words, exitCode; // 6: the server holds the job; 4: it stops the queue
+        Obstacle obstacle;
+    } refusals[] = {{"ERROR: Printer open failure (No matching printers found!)\n", "6", Obstacle::NotReady},
+                    {"ERROR: Printer not ready: Paper End, please correct...\n", "4", Obstacle::NoPaper}};
+    for (const auto &[words, exitCode, obstacle] : refusals) {
+        const qsizetype printed = server.pages("photo").size();
+        makeTrouble("photo", "words", words);
+        makeTrouble("photo", "exit-code", exitCode);
+        submit(request("only-there-" + exitCode));
+        const QString waiting = recordKey(newest());
+        EXPECT_TRUE(waitFor([&] { return service.obstacleOf(waiting) == obstacle; })) << words.data();
+        for (int i = 0; i < 3; ++i) {
+            submit(request("anywhere-" + exitCode + QString::number(i), {"photo", "second"}));
+            EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+        }
+        EXPECT_FALSE(store.history().byKey(waiting)->isOver());
+        QFile::remove(server.folder("photo") + "/exit-code");
+        EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done) << words.data();
+        EXPECT_EQ(server.pages("photo").size(), printed + 1);
+    }
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
 }
 
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
@@ -695,6 +729,25 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+}
+
+// The sheet may have come out before the server stopped. What the printer says afterwards is of the second turn.
+TEST_F(PrinterServiceTest, NeverSendsAnewWhatTheServerBeganTwice) {
+    makeTrouble("photo", "paper-out");
+    submit(request("begun-twice"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NoPaper; }));
+    server.stop();
+    makeTrouble("photo", "words", "ERROR: Printer not ready: Paper End, please correct...\n");
+    makeTrouble("photo", "exit-code", "4");
+    QFile::remove(server.folder("photo") + "/paper-out");
+    QTest::qWait(1100); // the server tells its turns apart by the second
+    server.start();
+    const PrintJob job = waitForEnd(key);
+    EXPECT_EQ(job.status, PrintJobStatus::Error);
+    EXPECT_TRUE(job.paperAttempted);
+    EXPECT_TRUE(waitFor(isServerIdle));
+    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
 }
 
 // The system stops the queue of a printer whose cable slips. Once it goes on, it would print the same sheet again.
