@@ -32,7 +32,8 @@ struct PrintSubmission::Run {
     QHash<QString, PrinterProfile> profiles; // by printer key
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
-    int refusals = 0; // by printers that had taken it
+    bool unwanted = false; // see withdraw()
+    int refusals = 0;      // by printers that had taken it
     Obstacle atPrinter = Obstacle::None, told = Obstacle::None;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
@@ -238,6 +239,7 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run, bool isReady) {
     const bool canPrint = isReady && std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
                               return printer.canPrint() && printerKey(printer.id) == run->printer;
                           });
+    run->cancelled = run->cancelled || run->unwanted;
     if (run->cancelled || stopped_ || (canPrint && std::exchange(run->refused, true))) co_return false;
     const Edit wait = [id = run->jobRef](PrintJob &job) {
         job.id = id;
@@ -407,6 +409,8 @@ QCoro::Task<> PrintSubmission::followOne(RunRef run) {
     if (state.status == PrintJobStatus::Printing) {
         run->atPrinter = state.obstacle;
         tellObstacles();
+        if (run->unwanted && state.obstacle != Obstacle::None)
+            co_await run->driver->cancel(run->printerId, run->systemJob);
         const PrintJobRef job = store_.history().byKey(key);
         if (!job || run->cancelled) co_return;
         PrintJob told = *job;
@@ -445,6 +449,15 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
     } else if (run->place) {
         run->place->wake();
     }
+}
+
+QCoro::Task<> PrintSubmission::withdraw(QString recordKey) {
+    const auto found = runs_.find(recordKey);
+    if (found == runs_.end()) co_return;
+    const RunRef run = found->second;
+    run->unwanted = true;
+    const bool isComingOut = !run->systemJob.isEmpty() && run->atPrinter == Obstacle::None;
+    if (!isComingOut) co_await cancel(recordKey);
 }
 
 QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {

@@ -53,6 +53,10 @@ public:
     // Ends when the request has been placed; the job ends when its printer confirms it.
     QCoro::Task<> cancel(QString recordKey);
 
+    // Its event was deleted. A sheet that is coming out does so; otherwise the job is cancelled, also once its printer
+    // can't go on or gives it back.
+    QCoro::Task<> withdraw(QString recordKey);
+
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
     // printer does not print it later. Throws if it may. One whose sheet has come out is done then. What was ordered or
     // taken only after `takenBefore` stays at its printer: then the answer is false.

@@ -98,16 +98,19 @@ QCoro::Task<> PrinterService::warmUp() {
     co_await printers_.refresh();
 }
 
-QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
+// An interrupted job may still lie in the print server.
+bool PrinterService::mayWait(const PrintJob &job, const QDateTime &now) const {
     constexpr int days = 30; // what was given up earlier was looked at by an earlier start
+    return job.status == PrintJobStatus::Error && !job.remote && job.finishedAt.daysTo(now) <= days &&
+           !store_.history().isDismissed(recordKey(job));
+}
+
+QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
     const QDateTime hoursAgo = now.addSecs(-3 * 3600);
     co_await store_.load();
     QStringList keys;
-    for (const PrintJobRef &job : store_.history().records()) {
-        const QString key = recordKey(*job);
-        const bool mayWait = job->status == PrintJobStatus::Error && !job->remote && !store_.history().isDismissed(key);
-        if (mayWait && job->finishedAt.daysTo(now) <= days) keys << key;
-    }
+    for (const PrintJobRef &job : store_.history().records())
+        if (mayWait(*job, now)) keys << recordKey(*job);
     auto settling = settleForgotten(keys, hoursAgo);
     co_await settling;
 }
@@ -402,6 +405,25 @@ QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
     if (jobOf(recordKey)->isOver()) throw Problem("打印任务已结束");
     if (jobOf(recordKey)->remote) throw Problem("任务在另一台设备上打印，请在那里取消");
     co_await submission_.cancel(recordKey);
+}
+
+QCoro::Task<> PrinterService::withdraw(QStringList keys) {
+    const QDateTime now = QDateTime::currentDateTime();
+    QStringList interrupted;
+    for (const QString &key : keys) {
+        if (mayWait(*jobOf(key), now)) {
+            interrupted << key;
+            continue;
+        }
+        try {
+            co_await submission_.withdraw(key);
+        } catch (const std::exception &error) { // asked again as long as the printer can't go on
+            qWarning().noquote() << "[PrinterService] 任务未能取消" << key + ":" << Problem::of(error).logged();
+        }
+    }
+    const QDateTime whenever;
+    auto settling = settleForgotten(interrupted, whenever);
+    co_await settling;
 }
 
 QCoro::Task<> PrinterService::removeJob(QString recordKey) {

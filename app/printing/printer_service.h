@@ -99,6 +99,10 @@ public:
     QCoro::Task<> cancelJob(QString recordKey);
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
+    // What was deleted prints no more, whatever becomes of its printer: also jobs that the booth no longer follows,
+    // since it ended while they were at one. Only a sheet that is coming out does so.
+    QCoro::Task<> withdraw(QStringList recordKeys);
+
     // More copies of a recorded photo, whenever and as often as somebody wants: from the record's own picture or, if
     // that is gone, from the newest that is left. Two quick taps are one order.
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
@@ -142,6 +146,7 @@ signals:
 private:
     struct Order;
 
+    bool mayWait(const PrintJob &job, const QDateTime &now) const;
     QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore);
     QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);

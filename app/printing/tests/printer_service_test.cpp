@@ -682,6 +682,45 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
     EXPECT_EQ(waitForEnd(keys[3]).status, PrintJobStatus::Done);
 }
 
+// The booth ended while it was in a printer without paper, so nobody follows it any more.
+TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEvent) {
+    makeTrouble("photo", "paper-out");
+    PrintRequest order = request("interrupted");
+    order.eventId = "deleted";
+    const QString reference = submit(order).jobId;
+    ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
+    service.stop();
+    ASSERT_TRUE(async::finishAll(5s));
+
+    PrintBooth next(folder.path());
+    async::wait(cancelWaitingPrints(next.service, "deleted"));
+    EXPECT_TRUE(waitFor(isServerIdle));
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
+    next.service.stop();
+    EXPECT_TRUE(async::finishAll(5s));
+}
+
+// The booth tries a printer that is off now and then. Just as it does, nothing seems to keep the job.
+TEST_F(PrinterServiceTest, APrintThatIsBeingTriedGoesWithItsEvent) {
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=retry-job"}), 0);
+    makeTrouble("photo", "words", "ERROR: Printer open failure (No matching printers found!)\n");
+    makeTrouble("photo", "exit-code", "6");
+    bool isDeleted = false;
+    QObject::connect(&service, &PrinterService::jobsChanged, &service, [&] {
+        if (isDeleted || store.history().records().empty() || !newest().id.startsWith("photo-")) return;
+        isDeleted = true;
+        EXPECT_EQ(service.obstacleOf(recordKey(newest())), Obstacle::None);
+        async::detach(&service, cancelWaitingPrints(service, "deleted"), [](const Problem &) {});
+    });
+    PrintRequest order = request("tried");
+    order.eventId = "deleted";
+    submit(order);
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Cancelled);
+    EXPECT_TRUE(isDeleted);
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
+}
+
 // Five copies are ordered, and the paper ends after two.
 TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     makeTrouble("photo", "sheets", "2");

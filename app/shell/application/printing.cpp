@@ -42,6 +42,16 @@ QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
         countPrintsOf(event.id, events, store.history());
 }
 
+// The booth may have ended before their printers let go of them.
+QCoro::Task<> cancelPrintsOfDeleted(EventService &events, PrinterService &service) {
+    co_await events.load();
+    const QStringList deleted = events.deletedEvents().keys();
+    for (const QString &eventId : deleted) {
+        auto cancelling = cancelWaitingPrints(service, eventId);
+        co_await cancelling;
+    }
+}
+
 // The numbers of the photos, as far as a notice has room for them: "12, 13 ×3 …".
 QString listed(const QStringList &numbers) {
     constexpr int most = 8;
@@ -76,9 +86,10 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
     core.installGuard.add([this] { return QString(history.history().openJobs() > 0 ? "update_busy_printing" : ""); });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     service.setHoldsKnown(false);
-    core.startup.add(StartupStep::PrintPath, [this] {
+    core.startup.add(StartupStep::PrintPath, [this, &events] {
         async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
         async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
+        async::detach(&history, cancelPrintsOfDeleted(events.events, service), [](const Problem &) {});
         return service.warmUp();
     });
     core.startup.add(StartupStep::PrintPath, [this, &events] { return countPrints(events.events, history); });
