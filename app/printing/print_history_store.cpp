@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "printing/inside/kept_document.h"
 #include "printing/printed_photo.h"
 
 #include <QDir>
@@ -240,6 +241,21 @@ QCoro::Task<QString> PrintHistoryStore::saveThumbnail(QString jobId, QByteArray 
     };
     const bool made = co_await async::inWorker(work);
     co_return made ? name : QString();
+}
+
+QCoro::Task<QStringList> PrintHistoryStore::removePictures(std::vector<PrintJobRef> records) {
+    QStringList files;
+    for (const PrintJobRef &record : records)
+        files << sourcePath(record->srcAsset) << keptDocument(*this, *record) << thumbnailPath(record->previewAsset);
+    const auto remove = [files] {
+        QStringList left;
+        for (const QString &file : files)
+            if (!file.isEmpty() && !QFile::remove(file) && QFile::exists(file)) left << file;
+        return left;
+    };
+    const QStringList left = co_await async::inWorker(remove);
+    emit changed();
+    co_return QStringList(left);
 }
 
 QString PrintHistoryStore::assetPath(const QString &folder, const QString &name) const {

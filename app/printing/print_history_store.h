@@ -58,6 +58,9 @@ public:
     QCoro::Task<QString> keepSource(QString name);                       // a stored one, as long as if it were new
     QCoro::Task<QString> saveThumbnail(QString jobId, QByteArray image); // empty if none can be made
 
+    // The records stay, and can't be repeated. The answer are the files that can't be removed.
+    QCoro::Task<QStringList> removePictures(std::vector<PrintJobRef> records);
+
     // Empty unless the name is one that this store could have made: records also come from elsewhere.
     QString thumbnailPath(const QString &name) const { return assetPath("thumbs", name); }
     QString sourcePath(const QString &name) const { return assetPath("src", name); }

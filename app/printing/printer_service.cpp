@@ -108,9 +108,11 @@ bool PrinterService::mayWait(const PrintJob &job, const QDateTime &now) const {
 QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
     const QDateTime hoursAgo = now.addSecs(-3 * 3600);
     co_await store_.load();
-    QStringList keys;
+    QStringList keys, deleted; // the latter have no picture any more
     for (const PrintJobRef &job : store_.history().records())
-        if (mayWait(*job, now)) keys << recordKey(*job);
+        if (mayWait(*job, now)) (canPrintFrom(store_, *job) ? keys : deleted) << recordKey(*job);
+    auto withdrawing = withdraw(deleted);
+    co_await withdrawing;
     auto settling = settleForgotten(keys, hoursAgo);
     co_await settling;
 }

@@ -72,14 +72,25 @@ static QStringList printsWith(const FoundPhoto &photo, const BatchId &batch, con
     return prints;
 }
 
+static QSet<QString> idsOf(const QStringList &prints) {
+    QSet<QString> ids;
+    for (const QString &print : prints) {
+        if (const auto number = numberOfPrint(print)) ids << number->id;
+        if (const auto jobs = GallerySidecars::readPrintReference(print)) ids << jobs->photoId.value_or(QString());
+    }
+    ids.remove(QString());
+    return ids;
+}
+
 // What belongs to a photo is found by it, so that goes first.
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
                                          const QString &negativeFolder) {
     const GalleryPrints gallery = byBatch(prints);
     QList<PhotoRemoval> removals;
     for (const FoundPhoto &photo : photos) {
-        PhotoRemoval removal{batchOfPhoto(photo.path).value_or(BatchId()), photo.path, {}, {}};
+        PhotoRemoval removal{batchOfPhoto(photo.path).value_or(BatchId()), photo.path, {}, {}, {}};
         removal.prints = printsWith(photo, removal.batch, gallery);
+        removal.photoIds = idsOf(removal.prints);
         QStringList pictures = removal.prints;
         if (!pictures.contains(photo.path)) pictures << photo.path;
         for (const QString &picture : std::as_const(pictures)) {

@@ -19,7 +19,8 @@ struct PhotoRemoval {
     BatchId batch;
     QString path;
     QStringList prints; // finished ones that went with it, in both places: guests may have ordered copies from either
-    QStringList left;   // the files that can't be removed: the photo itself, or what belongs to it
+    QSet<QString> photoIds; // of the finished ones
+    QStringList left;       // the files that can't be removed: the photo itself, or what belongs to it
 };
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
                                          const QString &negativeFolder);

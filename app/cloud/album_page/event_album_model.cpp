@@ -4,6 +4,7 @@
 #include "cloud/album_page/album_files.h"
 #include "cloud/page_work.h"
 #include "platform/app_paths/app_paths.h"
+#include "printing/deleted_prints.h"
 #include "ui/file_tile.h"
 #include "ui/thumbnail_provider.h"
 
@@ -18,21 +19,6 @@ namespace {
 QString printFolder(const QString &eventFolder) {
     const QString known = kindFolderIn(eventFolder, PhotoKind::Composed);
     return known.isEmpty() ? eventFolder + "/" + photoKindLabel(PhotoKind::Composed) : known;
-}
-
-// Nobody wants these prints any more. Says why one may still come out.
-QCoro::Task<QString> cancelCopies(PrinterService &printing, QSet<QString> photos) {
-    QString problem;
-    for (const PrintJobRef &job : printing.jobs()) {
-        if (job->isOver() || job->remote || !photos.contains(job->photoFile)) continue;
-        try {
-            auto cancelling = printing.cancelJob(recordKey(*job));
-            co_await cancelling;
-        } catch (const std::exception &error) {
-            problem = numberText(*job) + " " + Problem::of(error).text();
-        }
-    }
-    co_return problem;
 }
 
 } // namespace
@@ -163,20 +149,22 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     auto removing = async::inOwnThread(remove);
     const QList<PhotoRemoval> removals = co_await removing;
     QStringList left;
-    QSet<QString> gone;
+    DeletedPhotos deleted{eventId, {}, {}};
     int removed = 0;
     for (const PhotoRemoval &photo : removals) {
+        deleted.files << photo.path;
+        deleted.photoIds += photo.photoIds;
         if (!photo.left.contains(photo.path)) services.uploads.remove(photo.batch, photo.path);
         for (const QString &print : photo.prints) {
             if (print != photo.path && !photo.left.contains(print)) services.uploads.remove(photo.batch, print);
             services.composites.noteRemoved(eventId, print);
-            gone << print;
+            deleted.files << print;
         }
         removed += photo.left.isEmpty();
         left << photo.left;
     }
-    auto cancelling = cancelCopies(services.printing, gone);
-    const QString problem = co_await cancelling;
+    auto forgetting = forgetPrintsOf(services.printing, deleted);
+    const QString problem = co_await forgetting;
     if (!self) co_return;
     chosen_.clear();
     co_await services_.album.rescan();

@@ -2,6 +2,7 @@
 #include "cloud/album_page/cloud_album_service_model.h"
 #include "cloud/tests/upload_booth.h"
 #include "platform/app_paths/app_paths.h"
+#include "printing/printed_photo.h"
 #include "testing/page.h"
 #include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
@@ -349,6 +350,19 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     const QString print = keep(guest, picture("green")), styled = keep(guest, picture("blue"), "ai"),
                   others = keep(other, picture("green"));
     const QString unwanted = order(print), wanted = order(others);
+    // Both came out before, and so did a photographer's, whose records name no file.
+    const auto printed = [&](const QString &name, const QString &file) {
+        PrintJob job;
+        job.id = job.recordId = name;
+        job.eventId = event.id;
+        job.photoId = name.startsWith("unnamed") ? numberOfPrint(print)->id : name;
+        job.photoFile = file;
+        job.createdAt = QDateTime::currentDateTime();
+        job.srcAsset = async::wait(booth_.history.saveSource(name, picture("green")));
+        async::wait(booth_.history.add(job));
+        return *booth_.history.history().byKey(name);
+    };
+    const PrintJob done = printed("done", print), unnamed = printed("unnamed", {}), kept = printed("kept", others);
     QStringList told;
     QObject::connect(&composites_, &CompositeStore::compositeRemoved,
                      [&](const QString &, const QString &path) { told << path; });
@@ -370,6 +384,10 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     const PrintHistory &history = booth_.history.history();
     EXPECT_EQ(history.byKey(unwanted)->status, PrintJobStatus::Cancelled);
     EXPECT_FALSE(history.byKey(wanted)->isOver());
+    for (const PrintJob &job : {done, unnamed, *history.byKey(unwanted)})
+        EXPECT_FALSE(canPrintFrom(booth_.history, job)) << job.id.toStdString();
+    EXPECT_TRUE(canPrintFrom(booth_.history, kept) && canPrintFrom(booth_.history, *history.byKey(wanted)));
+    EXPECT_EQ(history.printedCopies(event.id), 3);
 
     // The print in an AI style goes with the photo that was painted for it.
     for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})

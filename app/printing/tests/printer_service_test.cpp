@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "platform/cups_client/cups_client.h"
-#include "printing/event_prints.h"
+#include "printing/deleted_prints.h"
 #include "printing/printed_photo.h"
 #include "runner/printing/native_printer.h"
 #include "testing/print_server.h"
@@ -675,7 +675,7 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
         ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[i])->paperAttempted; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[0]) == Obstacle::NoPaper; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[1]) == Obstacle::NoPaper; }));
-    async::wait(cancelWaitingPrints(service, "deleted"));
+    async::wait(cancelPrintsOf(service, "deleted"));
     for (const int i : {0, 1, 2})
         EXPECT_EQ(waitForEnd(keys[i]).status, PrintJobStatus::Cancelled) << i;
     QFile::remove(server.folder("photo") + "/paper-out");
@@ -693,7 +693,7 @@ TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEvent) {
     ASSERT_TRUE(async::finishAll(5s));
 
     PrintBooth next(folder.path());
-    async::wait(cancelWaitingPrints(next.service, "deleted"));
+    async::wait(cancelPrintsOf(next.service, "deleted"));
     EXPECT_TRUE(waitFor(isServerIdle));
     QFile::remove(server.folder("photo") + "/paper-out");
     EXPECT_EQ(server.pagesTitled("photo", reference), 0);
@@ -711,7 +711,7 @@ TEST_F(PrinterServiceTest, APrintThatIsBeingTriedGoesWithItsEvent) {
         if (isDeleted || store.history().records().empty() || !newest().id.startsWith("photo-")) return;
         isDeleted = true;
         EXPECT_EQ(service.obstacleOf(recordKey(newest())), Obstacle::None);
-        async::detach(&service, cancelWaitingPrints(service, "deleted"), [](const Problem &) {});
+        async::detach(&service, cancelPrintsOf(service, "deleted"), [](const Problem &) {});
     });
     PrintRequest order = request("tried");
     order.eventId = "deleted";

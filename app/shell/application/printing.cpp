@@ -2,7 +2,7 @@
 
 #include "print_screens/print_centre_view_model.h"
 #include "printing/cups_driver.h"
-#include "printing/event_prints.h"
+#include "printing/deleted_prints.h"
 #include "printing/panorama/ds620_care.h"
 #include "printing/panorama/ds620_panorama_service.h"
 #include "printing/virtual_print_driver.h"
@@ -47,7 +47,7 @@ QCoro::Task<> cancelPrintsOfDeleted(EventService &events, PrinterService &servic
     co_await events.load();
     const QStringList deleted = events.deletedEvents().keys();
     for (const QString &eventId : deleted) {
-        auto cancelling = cancelWaitingPrints(service, eventId);
+        auto cancelling = cancelPrintsOf(service, eventId);
         co_await cancelling;
     }
 }
@@ -113,7 +113,7 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
     });
     QObject::connect(&events.events, &EventService::eventDeleted, &service, [this](const QString &eventId) {
-        async::detach(&service, cancelWaitingPrints(service, eventId), [](const Problem &) {});
+        async::detach(&service, cancelPrintsOf(service, eventId), [](const Problem &) {});
     });
     // Copies came out while it was deleted.
     QObject::connect(&events.events, &EventService::eventReturned, &history, [this, &events](const QString &eventId) {

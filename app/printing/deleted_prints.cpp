@@ -1,0 +1,77 @@
+#include "printing/deleted_prints.h"
+
+#include "photos/photo_names.h"
+#include "printing/printed_photo.h"
+
+namespace {
+
+// The event's folder may have moved since the order, and the AI may have painted the print in another style since.
+QString placeInEvent(const QString &file) {
+    const auto name = PhotoName::parse(file.section('/', -1));
+    const bool isStyled = name && !name->effect.isEmpty();
+    return isStyled ? file.section('/', -2, -2) + "/" + name->number + " AI" : file.section('/', -2);
+}
+
+// The last to print comes first: no other one begins while they are cancelled.
+std::vector<PrintJobRef> printsOf(const PrintHistory &history, const DeletedPhotos &photos) {
+    QSet<QString> places;
+    for (const QString &file : photos.files)
+        places << placeInEvent(file);
+    const auto isNamed = [&](const PrintJob &record) {
+        const bool isOfEvent = record.eventId == photos.eventId;
+        return photos.files.contains(record.photoFile) ||
+               (isOfEvent && places.contains(placeInEvent(record.photoFile)));
+    };
+    const auto isOfAnother = [&](const PrintJobRef &record) {
+        return !record->photoFile.isEmpty() && !isNamed(*record);
+    };
+    std::vector<PrintJobRef> prints;
+    const auto &records = history.records();
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+        const PrintJob &job = **record;
+        if (job.remote) continue;
+        bool isDeleted = isNamed(job);
+        if (job.photoFile.isEmpty() && job.eventId == photos.eventId && photos.photoIds.contains(photoKey(job))) {
+            const PrintedPhoto photo = photoOf(history, job);
+            isDeleted = std::none_of(photo.records.begin(), photo.records.end(), isOfAnother);
+        }
+        if (isDeleted) prints.push_back(*record);
+    }
+    return prints;
+}
+
+} // namespace
+
+QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId) {
+    co_await service.history().load();
+    QStringList keys; // the last to print comes first
+    for (const PrintJobRef &record : service.history().history().of(PrintHistory::Subject::Event, eventId))
+        keys << recordKey(*record);
+    auto withdrawing = service.withdraw(keys);
+    co_await withdrawing;
+}
+
+QCoro::Task<QString> forgetPrintsOf(PrinterService &service, DeletedPhotos photos) {
+    co_await service.history().load();
+    const std::vector<PrintJobRef> prints = printsOf(service.history().history(), photos);
+    QString problem;
+    QStringList ended;
+    for (const PrintJobRef &print : prints) {
+        const QString key = recordKey(*print);
+        if (service.history().history().byKey(key)->isOver()) {
+            ended << key;
+            continue;
+        }
+        try {
+            co_await service.cancelJob(key);
+        } catch (const std::exception &error) {
+            problem = numberText(*print) + " " + Problem::of(error).text();
+        }
+    }
+    // Nobody waits for a sheet that is just coming out.
+    async::detach(&service, service.withdraw(ended), [](const Problem &) {});
+    auto removing = service.history().removePictures(prints);
+    const QStringList left = co_await removing;
+    if (problem.isEmpty() && !left.isEmpty()) problem = "打印记录中的照片无法删除：" + left.join("、");
+    co_return problem;
+}
