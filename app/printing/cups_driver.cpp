@@ -126,8 +126,10 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     // Of a job that waits the server doesn't tell what keeps the printer.
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
-    // Its cable slipped while the sheet came out: once it is back, the server would print the whole job again.
-    const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
+    // Its cable slipped while the sheet came out, or the server stopped when a network printer had all of it: later, the
+    // server would print the whole job again.
+    const bool isAllSent = std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
+    const bool isInterrupted = printer && job.begunAt > 0 && (printer->state == CupsQueue::Stopped || isAllSent);
     const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
     const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
     const Obstacle refusal = isFirstTurn ? refusalOf(job) : Obstacle::None;

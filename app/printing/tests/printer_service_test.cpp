@@ -731,6 +731,23 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }
 
+// A network printer has the whole sheet, and prints it without the server.
+TEST_F(PrinterServiceTest, AServerThatStopsWhileASheetComesOutPrintsItOnce) {
+    makeTrouble("photo", "slow");
+    const QString reference = submit(request("coming-out")).jobId, key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return server.pagesTitled("photo", reference) == 1; }));
+    server.stop();
+    QFile::remove(server.folder("photo") + "/slow");
+    QFile::remove(server.folder("photo") + "/job-" + store.history().byKey(key)->id.section('-', 1) + ".pdf");
+    server.start();
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
+    server.stop(); // another day
+    server.start();
+    submit(request("next-guest"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
+}
+
 // The sheet may have come out before the server stopped. What the printer says afterwards is of the second turn.
 TEST_F(PrinterServiceTest, NeverSendsAnewWhatTheServerBeganTwice) {
     makeTrouble("photo", "paper-out");
