@@ -126,8 +126,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     // Of a job that waits the server doesn't tell what keeps the printer.
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
-    // Its cable slipped while the sheet came out, or the server stopped when a network printer had all of it: later, the
-    // server would print the whole job again.
+    // Its cable slipped while the sheet came out, or the server stopped when a network printer had all of it: later,
+    // the server would print the whole job again.
     const bool isAllSent = std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
     const bool isInterrupted = printer && job.begunAt > 0 && (printer->state == CupsQueue::Stopped || isAllSent);
     const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
@@ -147,10 +147,12 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
+        if (job.begunAt > 0 && cups.isFinishing(queue))
+            return {.status = PrintJobStatus::Printing, .isComingOut = true};
         if (job.message.starts_with("Incorrect media") || job.message.starts_with("Loaded media does not match"))
             return {PrintJobStatus::Error, "打印机中的纸张与任务不符，请核对出纸" + reason}; // nobody cancelled it
         return {.status = PrintJobStatus::Cancelled,
-                .message = "任务已在系统打印队列中取消",
+                .message = job.begunAt == 0 ? "任务已在系统打印队列中取消" : "任务已取消，请核对出纸",
                 .hasOnlyWaited = job.begunAt == 0};
     case CupsJob::Aborted:
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};

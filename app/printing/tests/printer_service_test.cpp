@@ -45,7 +45,7 @@ struct PrinterServiceTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
         for (const char *queue : {"photo", "second"})
-            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words"})
+            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words", "slow", "no-memory"})
                 QFile::remove(server.folder(queue) + "/" + trouble);
     }
 
@@ -659,6 +659,23 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
         EXPECT_FALSE(job.paperAttempted); // any printer may have it now
     }
+}
+
+// The next sheet waits for the printer's memory. Its driver finishes what it has begun.
+TEST_F(PrinterServiceTest, ACancelledSheetMayComeOutAndKeepsItsPlaceUntilThen) {
+    makeTrouble("photo", "no-memory");
+    const QString reference = submit(request("cancelled-late")).jobId, key = recordKey(newest());
+    const auto isBegun = [&] { return !QDir(server.folder("photo")).entryList({"*.part"}).isEmpty(); };
+    ASSERT_TRUE(waitFor(isBegun));
+    async::wait(service.cancelJob(key));
+    QTest::qWait(300);
+    EXPECT_FALSE(store.history().byKey(key)->isOver());
+    EXPECT_EQ(service.jobsAt("photo"), 1);
+    QFile::remove(server.folder("photo") + "/no-memory");
+    const PrintJob job = waitForEnd(key);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+    EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
+    EXPECT_TRUE(job.outputMessage.contains("请核对出纸"));
 }
 
 // Two of its prints are in the printer without paper, one waits for it, and so does the next party's.
