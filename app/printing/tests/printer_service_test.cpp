@@ -45,7 +45,7 @@ struct PrinterServiceTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
         for (const char *queue : {"photo", "second"})
-            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words", "slow", "no-memory"})
+            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words", "slow", "no-memory", "off"})
                 QFile::remove(server.folder(queue) + "/" + trouble);
     }
 
@@ -628,6 +628,25 @@ TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
         EXPECT_EQ(server.pages("photo").size(), printed + 1);
     }
     EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
+}
+
+// The system's own USB backend waits for its printer, without a reason that the queue would show.
+TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
+    makeTrouble("photo", "off", "INFO: Waiting for printer to become available.\n");
+    QStringList keys;
+    for (const char *name : {"off-1", "off-2", "off-3"}) {
+        submit(request(name, {"photo", "second"}));
+        keys << recordKey(newest());
+    }
+    submit(request("only-there"));
+    const QString waiting = recordKey(newest());
+    const qsizetype printed = server.pages("photo").size();
+    for (const QString &key : keys)
+        EXPECT_EQ(waitForEnd(key).printerId, "mac_cups:second");
+    EXPECT_TRUE(waitFor([&] { return service.obstacleOf(waiting) == Obstacle::NotReady; }));
+    QFile::remove(server.folder("photo") + "/off");
+    EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pages("photo").size(), printed + 1);
 }
 
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
