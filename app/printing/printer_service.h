@@ -142,7 +142,7 @@ signals:
 private:
     struct Order;
 
-    QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore);
+    QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore, std::chrono::milliseconds pause);
     QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
