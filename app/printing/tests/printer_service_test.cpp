@@ -32,6 +32,8 @@ QByteArray photo(QRgb colour) {
     return bytes;
 }
 
+bool isServerIdle() { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; }
+
 // A booth with the machine's printing and a print server of its own.
 struct PrinterServiceTest : testing::Test {
     PrintServer &server = PrintServer::running();
@@ -47,6 +49,7 @@ struct PrinterServiceTest : testing::Test {
         for (const char *queue : {"photo", "second"})
             for (const char *trouble : {"sheets", "paper-out", "exit-code", "words", "slow", "no-memory", "off"})
                 QFile::remove(server.folder(queue) + "/" + trouble);
+        EXPECT_TRUE(waitFor(isServerIdle)); // the next test's troubles are its own
     }
 
     PrintRequest request(const QString &ref, const QStringList &queues = {"photo"}) const {
@@ -71,8 +74,6 @@ struct PrinterServiceTest : testing::Test {
         replaceFile(server.folder(queue) + "/" + file, content);
     }
 };
-
-bool isServerIdle() { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; }
 
 } // namespace
 
