@@ -5,6 +5,11 @@
 #include "platform/cups_client/cups_client.h"
 #include "printing/inside/strip_sheet.h"
 
+#include <QDeadlineTimer>
+#include <QThread>
+
+using namespace std::chrono_literals;
+
 namespace {
 
 QString text(const std::string &text) { return QString::fromStdString(text); }
@@ -103,11 +108,13 @@ Obstacle refusalOf(const CupsJob &job) {
     return Obstacle::Paused;
 }
 
-// False if the server had begun it once more by then.
+// False if the printer may have got something by then: the server had begun it once more, or its backend doesn't end.
 bool takeOut(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     cups.cancel(queue, job.number);
+    for (const QDeadlineTimer limit(1s); cups.isFinishing(queue) && !limit.hasExpired();)
+        QThread::msleep(20);
     const auto now = cups.job(job.number);
-    return now && now->begunAt == job.begunAt;
+    return now && now->begunAt == job.begunAt && !cups.isFinishing(queue);
 }
 
 // The server stops the queue of a printer without paper, and nobody at the booth could let it go on.
@@ -126,12 +133,20 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     // Of a job that waits the server doesn't tell what keeps the printer.
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
-    // Its cable slipped while the sheet came out: once it is back, the server would print the whole job again.
-    const bool isInterrupted = printer && printer->state == CupsQueue::Stopped && job.begunAt > 0;
+    // Its cable slipped while the sheet came out, or the server stopped when a network printer had all of it: later,
+    // the server would print the whole job again.
+    const bool isAllSent = std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
+    const bool isInterrupted = printer && job.begunAt > 0 && (printer->state == CupsQueue::Stopped || isAllSent);
     const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
     const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
-    const Obstacle refusal = isFirstTurn ? refusalOf(job) : Obstacle::None;
-    if (hasFailed && refusal != Obstacle::None) {
+    // The system's own USB backend waits for a printer that is off.
+    const bool isAway =
+        job.state == CupsJob::Processing && job.message.starts_with("Waiting for printer to become available");
+    const Obstacle refusal = !isFirstTurn ? Obstacle::None
+                             : isAway     ? Obstacle::NotReady
+                             : hasFailed  ? refusalOf(job)
+                                          : Obstacle::None;
+    if (refusal != Obstacle::None) {
         const bool isOut = takeOut(cups, queue, job);
         if (isInterrupted) letGoOn(cups, queue);
         if (!isOut) return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
@@ -145,10 +160,12 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
+        if (job.begunAt > 0 && cups.isFinishing(queue))
+            return {.status = PrintJobStatus::Printing, .isComingOut = true};
         if (job.message.starts_with("Incorrect media") || job.message.starts_with("Loaded media does not match"))
             return {PrintJobStatus::Error, "打印机中的纸张与任务不符，请核对出纸" + reason}; // nobody cancelled it
         return {.status = PrintJobStatus::Cancelled,
-                .message = "任务已在系统打印队列中取消",
+                .message = job.begunAt == 0 ? "任务已在系统打印队列中取消" : "任务已取消，请核对出纸",
                 .hasOnlyWaited = job.begunAt == 0};
     case CupsJob::Aborted:
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
@@ -158,7 +175,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
         const bool isKept = printer && printer->state != CupsQueue::Idle;
-        const Obstacle obstacle = obstacleIn(isKept ? printer->reasons : job.printerReasons);
+        const Obstacle obstacle =
+            isAway ? Obstacle::NotReady : obstacleIn(isKept ? printer->reasons : job.printerReasons);
         return {.status = PrintJobStatus::Printing,
                 .obstacle = obstacle,
                 .isComingOut = job.state == CupsJob::Processing && obstacle == Obstacle::None};

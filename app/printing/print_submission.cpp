@@ -460,6 +460,16 @@ QCoro::Task<> PrintSubmission::withdraw(QString recordKey) {
     if (!isComingOut) co_await cancel(recordKey);
 }
 
+// Nobody can stop a sheet that is coming out: it would lie there beside its reprint.
+QCoro::Task<DriverJobState> PrintSubmission::stateAfterSheet(PrintDriver &driver, PrintJobRef job) {
+    DriverJobState state = co_await stateAt(driver, job);
+    for (const QDeadlineTimer limit(1min); state.isComingOut && !limit.hasExpired() && !stopped_;) {
+        co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
+        state = co_await stateAt(driver, job);
+    }
+    co_return std::move(state);
+}
+
 QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
     const PrintJobRef job = store_.history().byKey(recordKey);
     if (!job || job->remote || job->status != PrintJobStatus::Error) co_return true;
@@ -472,14 +482,10 @@ QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefo
     // A photo may have come long before its order.
     const bool isNew = takenBefore.isValid() && (job->createdAt > takenBefore || state.takenAt > takenBefore);
     if (isAtPrinter() && isNew) co_return false;
-    // Nobody can stop a sheet that is coming out: it would lie there beside its reprint.
-    for (const QDeadlineTimer limit(1min); state.isComingOut && !limit.hasExpired() && !stopped_;) {
-        co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
-        state = co_await stateAt(*driver, job);
-    }
+    if (isAtPrinter()) state = co_await stateAfterSheet(*driver, job);
     if (isAtPrinter() && !stopped_) {
         co_await driver->cancel(printerId, id);
-        state = co_await stateAt(*driver, job);
+        state = co_await stateAfterSheet(*driver, job);
     }
     if (isAtPrinter()) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
     if (store_.history().byKey(recordKey)->status != PrintJobStatus::Error) co_return true; // somebody else asked, too

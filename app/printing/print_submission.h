@@ -86,6 +86,7 @@ private:
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();
     QCoro::Task<> followOne(RunRef run);
+    QCoro::Task<DriverJobState> stateAfterSheet(PrintDriver &driver, PrintJobRef job);
     Obstacle obstacleOf(const Run &run) const;
     void applyPrinters();
     void tellObstacles();

@@ -113,11 +113,14 @@ QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
         if (mayWait(*job, now)) (canPrintFrom(store_, *job) ? keys : deleted) << recordKey(*job);
     auto withdrawing = withdraw(deleted);
     co_await withdrawing;
-    auto settling = settleForgotten(keys, hoursAgo);
+    auto settling = settleForgotten(keys, hoursAgo, askAgain_);
     co_await settling;
 }
 
-QCoro::Task<> PrinterService::settleForgotten(QStringList keys, QDateTime takenBefore) {
+// Asks again about what is left, less and less often: a printer that was sold never answers.
+QCoro::Task<> PrinterService::settleForgotten(QStringList keys, QDateTime takenBefore,
+                                              std::chrono::milliseconds pause) {
+    bool isTold = pause > askAgain_;
     QStringList left; // at their printers, which may be at them for a while
     for (const QString &key : keys) {
         try {
@@ -125,12 +128,14 @@ QCoro::Task<> PrinterService::settleForgotten(QStringList keys, QDateTime takenB
             if (!isSettled) left << key;
         } catch (const std::exception &error) {
             left << key; // the print server may start later than the booth
-            qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << key + ":" << Problem::of(error).logged();
+            if (!std::exchange(isTold, true))
+                qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << key + ":" << Problem::of(error).logged();
         }
     }
     if (left.isEmpty() || isStopped()) co_return;
-    QTimer::singleShot(askAgain_, this, [this, left, takenBefore] {
-        async::detach(this, settleForgotten(left, takenBefore), [](const Problem &) {});
+    QTimer::singleShot(pause, this, [this, left, takenBefore, pause] {
+        async::detach(this, settleForgotten(left, takenBefore, std::min<std::chrono::milliseconds>(2 * pause, 1h)),
+                      [](const Problem &) {});
     });
 }
 
@@ -424,7 +429,7 @@ QCoro::Task<> PrinterService::withdraw(QStringList keys) {
         }
     }
     const QDateTime whenever;
-    auto settling = settleForgotten(interrupted, whenever);
+    auto settling = settleForgotten(interrupted, whenever, askAgain_);
     co_await settling;
 }
 

@@ -147,7 +147,7 @@ private:
     struct Order;
 
     bool mayWait(const PrintJob &job, const QDateTime &now) const;
-    QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore);
+    QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore, std::chrono::milliseconds pause);
     QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);

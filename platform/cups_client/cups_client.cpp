@@ -247,11 +247,20 @@ void CupsClient::resume(const std::string &queue) {
     connection_->ask(newRequest(IPP_OP_RESUME_PRINTER, "printer-uri", queueUri(queue), {"none"}), "/admin/");
 }
 
-bool CupsClient::hasWork(const std::string &queue) {
-    ipp_t *request = newRequest(IPP_OP_GET_JOBS, "printer-uri", queueUri(queue), {"job-id"});
+std::vector<CupsJob> CupsClient::openJobs(const std::string &queue) {
+    ipp_t *request = newRequest(IPP_OP_GET_JOBS, "printer-uri", queueUri(queue), {"job-id", "job-state"});
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "which-jobs", nullptr, "not-completed");
     const Answer answer = connection_->ask(request);
-    return !readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob).empty();
+    return readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
+}
+
+bool CupsClient::hasWork(const std::string &queue) { return !openJobs(queue).empty() || isFinishing(queue); }
+
+bool CupsClient::isFinishing(const std::string &queue) {
+    const auto known = this->queue(queue);
+    if (!known || known->state != CupsQueue::Processing) return false;
+    const std::vector<CupsJob> jobs = openJobs(queue);
+    return std::ranges::none_of(jobs, [](const CupsJob &job) { return job.state == CupsJob::Processing; });
 }
 
 #pragma GCC diagnostic push

@@ -76,7 +76,10 @@ public:
     std::vector<CupsQueue> queues();
     std::optional<CupsQueue> queue(const std::string &name); // nothing if there is none
     void resume(const std::string &queue);                   // one that has stopped prints again
-    bool hasWork(const std::string &queue);                  // somebody's job that has not ended
+    bool hasWork(const std::string &queue);                  // somebody's job that its printer has not ended
+
+    // Whether its printer is still at a job that was cancelled: the server calls that one ended at once.
+    bool isFinishing(const std::string &queue);
 
     // As the queue is set, with some options chosen differently. Those that the driver doesn't know are left out.
     CupsSetup setup(const std::string &queue, const CupsOptions &choices = {});
@@ -97,6 +100,8 @@ public:
     void cancel(const std::string &queue, int number); // a job that has ended is left as it is
 
 private:
+    std::vector<CupsJob> openJobs(const std::string &queue); // anybody's, without their titles
+
     struct Connection;
     std::unique_ptr<Connection> connection_;
 };

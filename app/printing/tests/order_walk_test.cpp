@@ -134,7 +134,8 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
     for (const PrintJobRef &first : history().records()) {
         const int own = sheetsOf(*first);
         sheets += own;
-        const bool isUnsure = first->status == PrintJobStatus::Error; // after a restart nobody knows
+        // Nobody knows after a restart, or where a sheet was coming out when it was cancelled.
+        const bool isUnsure = first->status == PrintJobStatus::Error || first->outputMessage.contains("请核对出纸");
         EXPECT_TRUE(isUnsure || own == (first->status == PrintJobStatus::Done)) << first->id.toStdString();
         if (history().byKey(first->requestKey)) continue; // it took another one's place
         ++copies;

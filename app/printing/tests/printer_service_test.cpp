@@ -32,6 +32,8 @@ QByteArray photo(QRgb colour) {
     return bytes;
 }
 
+bool isServerIdle() { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; }
+
 // A booth with the machine's printing and a print server of its own.
 struct PrinterServiceTest : testing::Test {
     PrintServer &server = PrintServer::running();
@@ -45,8 +47,9 @@ struct PrinterServiceTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
         for (const char *queue : {"photo", "second"})
-            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words"})
+            for (const char *trouble : {"sheets", "paper-out", "exit-code", "words", "slow", "no-memory", "off"})
                 QFile::remove(server.folder(queue) + "/" + trouble);
+        EXPECT_TRUE(waitFor(isServerIdle)); // the next test's troubles are its own
     }
 
     PrintRequest request(const QString &ref, const QStringList &queues = {"photo"}) const {
@@ -71,8 +74,6 @@ struct PrinterServiceTest : testing::Test {
         replaceFile(server.folder(queue) + "/" + file, content);
     }
 };
-
-bool isServerIdle() { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; }
 
 } // namespace
 
@@ -630,6 +631,25 @@ TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
     EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
 }
 
+// The system's own USB backend waits for its printer, without a reason that the queue would show.
+TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
+    makeTrouble("photo", "off", "INFO: Waiting for printer to become available.\n");
+    QStringList keys;
+    for (const char *name : {"off-1", "off-2", "off-3"}) {
+        submit(request(name, {"photo", "second"}));
+        keys << recordKey(newest());
+    }
+    submit(request("only-there"));
+    const QString waiting = recordKey(newest());
+    const qsizetype printed = server.pages("photo").size();
+    for (const QString &key : keys)
+        EXPECT_EQ(waitForEnd(key).printerId, "mac_cups:second");
+    EXPECT_TRUE(waitFor([&] { return service.obstacleOf(waiting) == Obstacle::NotReady; }));
+    QFile::remove(server.folder("photo") + "/off");
+    EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pages("photo").size(), printed + 1);
+}
+
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
     makeTrouble("photo", "paper-out");
     QStringList stuck, free;
@@ -659,6 +679,23 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
         EXPECT_FALSE(job.paperAttempted); // any printer may have it now
     }
+}
+
+// The next sheet waits for the printer's memory. Its driver finishes what it has begun.
+TEST_F(PrinterServiceTest, ACancelledSheetMayComeOutAndKeepsItsPlaceUntilThen) {
+    makeTrouble("photo", "no-memory");
+    const QString reference = submit(request("cancelled-late")).jobId, key = recordKey(newest());
+    const auto isBegun = [&] { return !QDir(server.folder("photo")).entryList({"*.part"}).isEmpty(); };
+    ASSERT_TRUE(waitFor(isBegun));
+    async::wait(service.cancelJob(key));
+    QTest::qWait(300);
+    EXPECT_FALSE(store.history().byKey(key)->isOver());
+    EXPECT_EQ(service.jobsAt("photo"), 1);
+    QFile::remove(server.folder("photo") + "/no-memory");
+    const PrintJob job = waitForEnd(key);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+    EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
+    EXPECT_TRUE(job.outputMessage.contains("请核对出纸"));
 }
 
 // Two of its prints are in the printer without paper, one waits for it, and so does the next party's.
@@ -768,6 +805,23 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+}
+
+// A network printer has the whole sheet, and prints it without the server.
+TEST_F(PrinterServiceTest, AServerThatStopsWhileASheetComesOutPrintsItOnce) {
+    makeTrouble("photo", "slow");
+    const QString reference = submit(request("coming-out")).jobId, key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return server.pagesTitled("photo", reference) == 1; }));
+    server.stop();
+    QFile::remove(server.folder("photo") + "/slow");
+    QFile::remove(server.folder("photo") + "/job-" + store.history().byKey(key)->id.section('-', 1) + ".pdf");
+    server.start();
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
+    server.stop(); // another day
+    server.start();
+    submit(request("next-guest"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
 }
 
 // The sheet may have come out before the server stopped. What the printer says afterwards is of the second turn.
