@@ -126,6 +126,12 @@ void letGoOn(CupsClient &cups, const std::string &queue) {
     }
 }
 
+// Also a job of an earlier run, of which nobody knows what the printer said.
+void cancelJob(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    cups.cancel(queue, job.number);
+    if (job.hasStoppedQueue && job.begunAt > 0) letGoOn(cups, queue);
+}
+
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
 // it is taken out. A printer's refusal is believed only in the job's first turn: its sheet may have come out in an
 // earlier one, before the server began it anew.
@@ -171,7 +177,7 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
     case CupsJob::Held: // by somebody, or after a fault: the next try might be a second sheet
     case CupsJob::Stopped:
-        cups.cancel(queue, job.number);
+        cancelJob(cups, queue, job);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
         const bool isKept = printer && printer->state != CupsQueue::Idle;
@@ -361,9 +367,12 @@ QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
     const auto ask = [printerId, job] {
         CupsClient cups;
         const std::string queue = queueName(cups, printerId);
-        if (!job.startsWith("pj-")) return cups.cancel(queue, jobNumber(job));
+        if (!job.startsWith("pj-")) {
+            const int number = jobNumber(job);
+            return cancelJob(cups, queue, cups.job(number).value_or(CupsJob{.number = number}));
+        }
         for (const CupsJob &sent : cups.jobsTitled(queue, job.toStdString()))
-            cups.cancel(queue, sent.number);
+            cancelJob(cups, queue, sent);
     };
     co_await answered(ask);
 }

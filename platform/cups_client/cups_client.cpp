@@ -47,6 +47,7 @@ ipp_t *newRequest(ipp_op_t operation, const char *uriName, const std::string &ur
 constexpr std::initializer_list<const char *> jobAttributes{"job-id",
                                                             "job-name",
                                                             "job-state",
+                                                            "job-state-reasons",
                                                             "time-at-creation",
                                                             "time-at-processing",
                                                             "job-impressions-completed",
@@ -102,6 +103,7 @@ void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-id") job.number = ippGetInteger(value, 0);
     if (name == "job-name") job.title = textOf(value);
     if (name == "job-state") job.state = CupsJob::State(ippGetInteger(value, 0));
+    if (name == "job-state-reasons") job.hasStoppedQueue = std::ranges::count(reasonsOf(value), "printer-stopped") > 0;
     if (name == "time-at-creation") job.createdAt = ippGetInteger(value, 0);
     if (name == "time-at-processing") job.begunAt = ippGetInteger(value, 0);
     if (name == "job-impressions-completed") job.sheets = ippGetInteger(value, 0);

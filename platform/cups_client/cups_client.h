@@ -35,6 +35,7 @@ struct CupsJob {
     State state = Pending;
     std::time_t createdAt = 0, begunAt = 0; // the latter is 0 if it has only waited
     int sheets = 0;                         // that the driver has begun to prepare
+    bool hasStoppedQueue = false;           // or waits behind one that has; not if somebody has stopped it
     std::string message;                    // the server's or the printer's own words
     std::vector<std::string> printerReasons;
 };

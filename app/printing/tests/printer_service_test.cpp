@@ -840,7 +840,10 @@ TEST_F(PrinterServiceTest, NeverSendsAnewWhatTheServerBeganTwice) {
     EXPECT_EQ(job.status, PrintJobStatus::Error);
     EXPECT_TRUE(job.paperAttempted);
     EXPECT_TRUE(waitFor(isServerIdle));
-    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
+    // With new paper the queue goes on by itself.
+    QFile::remove(server.folder("photo") + "/exit-code");
+    submit(request("next"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
 }
 
 // The system stops the queue of a printer whose cable slips. Once it goes on, it would print the same sheet again.
