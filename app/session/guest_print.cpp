@@ -70,6 +70,7 @@ void GuestPrint::giveUpReplaced() {
     const auto isOfNextPrint = [this](const SessionShotPtr &shot) {
         return shot && (shot->isReplaced || std::ranges::count(session_.shots(), shot) > 0);
     };
+    isLatest_ = false;
     if (std::ranges::none_of(shots_, isOfNextPrint)) return;
     leave();
     state_ = State::GivenUp;
@@ -77,7 +78,7 @@ void GuestPrint::giveUpReplaced() {
     composing_ = painting_ = false;
 }
 
-bool GuestPrint::isLatest() const { return state_ != State::GivenUp && session_.recordId() == recordId_; }
+bool GuestPrint::isLatest() const { return isLatest_ && session_.recordId() == recordId_; }
 
 bool GuestPrint::showsChoice() const {
     return frameStyles(design_, int(shots_.size()), choice_).keys() == styledFrames_;
