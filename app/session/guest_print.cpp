@@ -200,11 +200,10 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
         };
         const CompositeVariants::Print print{.jpeg = made.print,
                                              .group = group,
-                                             .templateId = self->design_.id,
+                                             .design = self->design_,
                                              .taskIds = self->taskIds(),
                                              .recordId = self->recordId_,
                                              .look = made.look,
-                                             .frames = self->design_.elements,
                                              .plainPath = plainPath,
                                              .compose = compose};
         auto storing = self->variants_.store(print);

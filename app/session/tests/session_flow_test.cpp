@@ -34,7 +34,7 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_FALSE(QImage::fromData(print).isNull());
     EXPECT_TRUE(async::finishAll(30s));
     const QString taskId = flow.shots()[0]->taskId;
-    const QString path = async::wait(variants.store({print, group, flow.design().id, {taskId}, flow.recordId()}));
+    const QString path = async::wait(variants.store({print, group, flow.design(), {taskId}, flow.recordId()}));
     EXPECT_EQ(readFile(path).size(), print.size());
     EXPECT_EQ(records.records()[0].compositePath, path);
     EXPECT_EQ(tasks.find(taskId)->status, CaptureTaskStatus::Composed);
