@@ -1,6 +1,6 @@
 #include "runner/eos/eos_session.h"
 
-#include "runner/eos/ic_photo_folder.h"
+#include "platform/photo_folder/photo_folder.h"
 #include "runner/eos/ic_canon_codes.h"
 
 #include <QScopeGuard>
@@ -286,7 +286,7 @@ void EosSession::rescueOwedPhotos() {
         } catch (const Problem &problem) {
             link_.log("CAM_CAPTURE late photo not here error=" + problem.logged());
             if (!link_.isAlive() || problem.code() == EosProblem::busy) return; // it has them still
-            if (problem.code() == EosProblem::notSaved) {
+            if (problem.code() == photoNotSaved) {
                 rescueAgainAt_ = EosClock::now() + untilThereIsRoom * link_.clock.pace;
                 return;
             }
