@@ -166,9 +166,11 @@ void EventEditorModel::save() {
 
 QCoro::Task<> EventEditorModel::create() {
     const QPointer self = this;
-    const Services services = services_;                 // the page may close meanwhile
-    const bool isForNow = draft_.start == opened_.start; // who gives no time is at the party
-    auto preparing = prepare(draft_, EventDraft(), services);
+    const Services services = services_; // the page may close meanwhile
+    EventDraft typed = draft_;
+    const bool isForNow = typed.start == opened_.start; // who gives no time is at the party
+    if (isForNow) typed.start = QDateTime::currentDateTime();
+    auto preparing = prepare(typed, EventDraft(), services);
     const EventDraft draft = co_await preparing;
     auto creating = services.events.create(draft.newRecord());
     const Event event = co_await creating;

@@ -24,12 +24,12 @@ bool hasCome(const Event &event) {
     return start <= now || start.date() <= eveningOf(now);
 }
 
-bool isOpenEnded(const Event &event) { return !dayOf(event) && !scheduleEnd(event) && hasCome(event); }
-
-// Which goes on for months, unlike a wedding whose end nobody has given.
-bool isStudios(const Event &event) {
-    return isOpenEnded(event) && scheduleTime(event).daysTo(QDateTime::currentDateTime()) > 7;
+// Also if the clock was set a little.
+bool isRecent(const QDateTime &time, qint64 seconds) {
+    return time.isValid() && std::abs(time.secsTo(QDateTime::currentDateTime())) <= seconds;
 }
+
+bool isOpenEnded(const Event &event) { return !dayOf(event) && !scheduleEnd(event) && hasCome(event); }
 
 } // namespace
 
@@ -41,7 +41,9 @@ QCoro::Task<> EventOfToday::renew() {
     co_await events_.load();
     if (!events_.activeEvent() && plannedForNow().size() != 1) co_return;
     auto finding = find();
-    remember(co_await finding);
+    const EventManifest event = co_await finding;
+    const Event *const found = events_.find(event.eventId);
+    if (found && dayOf(*found)) remember(event); // it goes past midnight with them
 }
 
 QCoro::Task<> EventOfToday::follow() {
@@ -128,7 +130,9 @@ QCoro::Task<EventManifest> EventOfToday::present() {
     if (isShared_() && !planned.isEmpty()) { // another booth may have come for them
         auto looking = withPhotosHere(planned);
         const QList<Event> served = co_await looking;
-        if (active && (isStudios(*active) || (isOn && served.isEmpty()))) co_return manifestOf(*active);
+        const bool isStandIn = active && dayOf(*active) && !served.isEmpty(); // since somebody had ended that one
+        const bool isOverrun = active && isRecent(lastGuestsOf(*active), 60 * 60);
+        if (active && !isStandIn && (isOn || isOverrun || isStudios(*active))) co_return manifestOf(*active);
         if (!served.isEmpty()) planned = served;
     }
     if (planned.size() == 1) co_return manifestOf(planned.first());
@@ -149,26 +153,35 @@ bool EventOfToday::goesOn(const Event &event) const {
 
 // At another booth, too: its prints are known here. What is printed the day after are repeats.
 bool EventOfToday::isPartyOn(const Event &event) const {
-    const auto isRecent = [](const QDateTime &time) {
-        return time.isValid() && std::abs(time.secsTo(QDateTime::currentDateTime())) <= longestBreak;
-    };
     const std::optional<QDate> day = dayOf(event);
-    if (!day) return isRecent(lastGuestsOf(event));
+    if (!day) return isRecent(lastGuestsOf(event), longestBreak);
     const QList<QDateTime> prints = prints_(event.id);
-    const auto isOn = [&](const QDateTime &print) { return eveningOf(print) <= *day && isRecent(print); };
-    return isOurs_(event.id) && (isRecent(lastGuestsOf(event)) || std::any_of(prints.begin(), prints.end(), isOn));
+    const auto isOn = [&](const QDateTime &print) { return eveningOf(print) <= *day && isRecent(print, longestBreak); };
+    return isOurs_(event.id) &&
+           (isRecent(lastGuestsOf(event), longestBreak) || std::any_of(prints.begin(), prints.end(), isOn));
+}
+
+// Which goes on for months, unlike a wedding whose end nobody has given.
+bool EventOfToday::isStudios(const Event &event) const {
+    const QDateTime begin = scheduleTime(event), last = lastGuestsOf(event);
+    const bool hadOneEvening = last.isValid() && begin.daysTo(last) <= 1;
+    return isOpenEnded(event) && begin.daysTo(QDateTime::currentDateTime()) > 7 && !hadOneEvening;
 }
 
 // One booth can serve both when they follow each other: halfway between them, the next one's guests are expected.
 bool EventOfToday::isNearer(const Event &event, const Event &other) const {
-    const auto endOf = [this](const Event &event) {
-        return event.end ? expectedEnd(event) : std::max(expectedEnd(event), lastGuestsOf(event));
+    const auto endOf = [this](const Event &event, const QDateTime &next) {
+        const QDateTime last = lastGuestsOf(event), begin = scheduleTime(event);
+        if (const auto end = scheduleEnd(event)) return *end;
+        const QDateTime usual = dayOf(event) && last.isValid() ? last : std::max(expectedEnd(event), last);
+        return begin < next ? std::min(usual, next) : usual;
     };
-    const auto distance = [&endOf, now = QDateTime::currentDateTime()](const Event &event) {
-        return std::max({qint64(0), now.secsTo(scheduleTime(event)), endOf(event).secsTo(now)});
+    const QDateTime now = QDateTime::currentDateTime(), begin = scheduleTime(event), next = scheduleTime(other);
+    const QDateTime end = endOf(event, next), otherEnd = endOf(other, begin);
+    const auto distance = [&now](const QDateTime &begin, const QDateTime &end) {
+        return std::max({qint64(0), now.secsTo(begin), end.secsTo(now)});
     };
-    const bool doFollow = endOf(event) <= scheduleTime(other) || endOf(other) <= scheduleTime(event);
-    return doFollow && distance(event) < distance(other);
+    return (end <= next || otherEnd <= begin) && distance(begin, end) < distance(next, otherEnd);
 }
 
 QList<Event> EventOfToday::plannedForNow() const {

@@ -20,8 +20,9 @@ struct EventOfTodayTest : testing::Test {
     }
 
     // Puts the booth where it is this hour of the day. What was done at another one stays at that.
-    void makeIt(int hour) {
-        const qint64 ahead = hour * 60 - midnight.secsTo(QDateTime::currentDateTimeUtc()) / 60; // of UTC, in minutes
+    void makeIt(double hour) {
+        const qint64 ahead =
+            qint64(hour * 60) - midnight.secsTo(QDateTime::currentDateTimeUtc()) / 60; // of UTC, in minutes
         const QTime offset = QTime(0, 0).addSecs(int(std::abs(ahead)) * 60);
         zone.moveTo((ahead < 0 ? "HERE+" : "HERE-") + offset.toString("hh:mm").toLatin1());
     }
@@ -201,6 +202,24 @@ TEST_F(EventOfTodayTest, EachPartyHasItsOwnGuests) {
         EXPECT_EQ(guests().eventId, sunday);
         end(saturday);
         end(sunday);
+
+        // Two without ends, and one that nobody has planned before them. Another booth may have come for one.
+        if (isShared) break;
+        makeIt(10);
+        const QString walkIns = guests().eventId;
+        makeIt(11);
+        const auto at = [this](const QString &name, int hour) {
+            return async::wait(booth.events.create({.name = name, .date = {QDate::currentDate(), QTime(hour, 0)}})).id;
+        };
+        const QString first = at("订婚", 14), second = at("寿宴", 17);
+        EXPECT_EQ(guests().eventId, walkIns);
+        for (const auto &[hour, event] : {std::pair(14, first), {16, first}, {18, second}, {23, second}}) {
+            makeIt(hour);
+            EXPECT_EQ(guests().eventId, event) << hour;
+        }
+        end(walkIns);
+        end(first);
+        end(second);
     }
 }
 
@@ -210,6 +229,17 @@ TEST_F(EventOfTodayTest, AStoresBoothStaysWithItsOwnGuests) {
     const QString fair = plan("展会", 0, 9, 20);
     EXPECT_EQ(guests().eventId, studio.id) << "another booth has come for that";
     end(studio.id);
+    const QString lunch = plan("午宴", 0, 8, 11);
+    async::wait(booth.events.choose(lunch));
+    end(fair);
+    makeIt(11.5);
+    EXPECT_EQ(guests().eventId, lunch);
+    const QString others = plan("婚礼", 0, 12, 20);
+    makeIt(12);
+    EXPECT_EQ(guests().eventId, lunch) << "which takes longer than planned";
+    end(lunch);
+    end(others);
+    async::wait(booth.events.setStatus(fair, EventStatus::Ongoing));
     booth.start(*booth.events.find(fair));
     EXPECT_EQ(guests().eventId, fair);
     end(fair); // at another booth, by mistake
