@@ -44,14 +44,28 @@ QCoro::Task<QJsonObject> JobSettings::filter() {
     const QString id = choices.filterId;
     const double intensity = choices.filterIntensity;
     std::optional<FilmEffects> effects;
+// Photos wait in the inbox when the booth starts, and its filters are read meanwhile.
+static QCoro::Task<> load(FilterService &filters) {
+    co_await filters.custom().load();
+    try {
+        co_await filters.loadFilms();
+    } catch (const std::exception &) { // damaged: the start has told, and the booth works without them
+    }
+}
+
     if (choices.filmEffects.contains(id)) effects = choices.filmEffects[id];
+    FilterService &filters = looks_.filters();
+    if (!filters.find(looks_.choices().filterId)) {
+        const auto read = [&filters] { return load(filters); };
+        co_await loading_.run(read);
+    }
     const QString key = id + " " + QString::number(intensity) + " " +
                         QString::fromUtf8(json::compact(effects ? toJson(*effects) : QJsonObject()));
     if (key != filterKey_) {
-        auto describing = looks_.filters().describe(id, intensity, effects);
+        auto describing = filters.describe(id, intensity, effects);
         const QJsonObject described = co_await describing;
         filter_ = described;
-        filterKey_ = key;
+        filterKey_ = filters.find(id) ? key : QString(); // it may come back
     }
     co_return QJsonObject(filter_);
 }

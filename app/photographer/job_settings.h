@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/once.h"
 #include "beauty/beauty_settings.h"
 #include "events/event.h"
 #include "templates/template_service.h"
@@ -21,6 +22,7 @@ private:
 };
 
 // Of frozen settings. Blocking; throws when they can't be read.
+    async::Once loading_;
 PhotoLook photographerLook(const QJsonObject &settings);
 QList<Template> templatesIn(const QJsonObject &settings);
 std::optional<Event> eventIn(const QJsonObject &settings);

@@ -407,6 +407,22 @@ TEST(PhotographerTemplates, TakesTurns) {
     event.photographerTemplateIds = {"a", "b"};
     PhotographerTemplates choice(1);
     QString last;
+// The booth has just started, and hasn't read its filters.
+TEST_F(PhotographerTest, TheFirstPhotosHaveTheirFilterToo) {
+    party = booth->addParty("local");
+    const QString file = folder.filePath("grey.json");
+    replaceFile(file, R"({"matrix": [[0.3,0.6,0.1],[0.3,0.6,0.1],[0.3,0.6,0.1],[0,0,0,1]]})");
+    const QString grey = async::wait(booth->filters.custom().import(file, "灰"));
+    async::wait(booth->looks.change([&](BeautyChoices &choices) { choices.filterId = grey; }));
+    booth.reset();
+    booth.emplace(folder.path());
+    async::wait(booth->looks.load());
+    for (const char *id : {"first", "second"}) {
+        const JobDocument job = async::wait(booth->ingest.take(upload(id, 1)));
+        EXPECT_NE(photographerLook(job.job.settings).matrix, identityMatrix) << id;
+    }
+}
+
     for (int i = 0; i < 20; ++i) {
         const auto chosen = choice.choose(event, {}, true, designs);
         ASSERT_TRUE(chosen.design && chosen.note.isEmpty());
