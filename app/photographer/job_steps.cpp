@@ -7,6 +7,7 @@
 #include "photos/photo_number_mark.h"
 #include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
+#include "templates/cut_out.h"
 #include "templates/template_json.h"
 
 #include <QElapsedTimer>
@@ -187,10 +188,16 @@ QCoro::Task<> JobSteps::retouchHere(JobRef job) {
             result = co_await run;
         }
         faces += result.faces;
-        const QString path =
-            QStringLiteral("%1/processed_%2.jpg").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
-        auto writing = async::inBackground([path, jpeg = result.jpeg] { replaceFile(path, jpeg); });
-        co_await writing;
+        const QString stem =
+            QStringLiteral("%1/processed_%2").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
+        const auto write = [photo, stem, jpeg = result.jpeg] {
+            const QByteArray content = cutOutLike(readPhoto(photo), jpeg);
+            const QString path = stem + photoExtension(content);
+            replaceFile(path, content);
+            return path;
+        };
+        auto writing = async::inBackground(write);
+        const QString path = co_await writing;
         qInfo().noquote() << QStringLiteral("[PhotographerRetouch] 本地美颜完成 %1B → %2B (%3ms)")
                                  .arg(original.size())
                                  .arg(result.jpeg.size())
