@@ -180,7 +180,7 @@ QCoro::Task<> JobSteps::retouchHere(JobRef job) {
         const QByteArray original = co_await opening;
         QElapsedTimer time;
         time.start();
-        constexpr int wholeSide = 8192; // these are printed large, and cropped
+        constexpr int wholeSide = 8000; // these are printed large, and cropped
         EngineContext::Photo result{original};
         if (look.changesPhotos()) {
             const auto end = services_.beauty.countAsAtWork();
