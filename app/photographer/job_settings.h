@@ -12,6 +12,9 @@ public:
 
     QCoro::Task<QJsonObject> freeze(std::optional<Event> event, QString templateId);
 
+    // The part of them that says how it is retouched.
+    QCoro::Task<QJsonObject> retouch(QString mode);
+
 private:
     QCoro::Task<QJsonObject> filter();
 
@@ -19,10 +22,10 @@ private:
     const BeautySettings &looks_;
     QString filterKey_; // a film's table is long, and all photos of an evening have the same one
     QJsonObject filter_;
+    async::Once loading_;
 };
 
 // Of frozen settings. Blocking; throws when they can't be read.
-    async::Once loading_;
 PhotoLook photographerLook(const QJsonObject &settings);
 QList<Template> templatesIn(const QJsonObject &settings);
 std::optional<Event> eventIn(const QJsonObject &settings);

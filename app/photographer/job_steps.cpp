@@ -131,11 +131,12 @@ QCoro::Task<> JobSteps::retouch(JobRef job) {
             emit retouchTold("本地美颜失败，原图已保留，可重试: " + Problem::of(error).text());
             throw;
         }
-    } else { // done again in no time if the booth ends now
+    } else {
         auto sharing = shareAsProcessed(job->key, job->job.photos);
         job->processed = co_await sharing;
+        const bool mayComeBack = job->phase == JobPhase::AwaitingRetouch;
         job->phase = JobPhase::Processed;
-        co_return;
+        if (!mayComeBack) co_return; // done again in no time if the booth ends now
     }
     auto saving = save(job, JobPhase::Processed);
     co_await saving;
