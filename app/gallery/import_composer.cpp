@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
+#include "templates/cut_out.h"
 
 static QList<QByteArray> readPhotos(const QStringList &paths) {
     QList<QByteArray> photos;
@@ -69,9 +70,15 @@ QCoro::Task<QString> ImportComposer::retouched(QString photo) {
     look.retouch = services_.settings.choices().config; // asked for here, whatever guests get
     auto processing = services_.beauty.processByEngine(look, original);
     const QByteArray result = co_await processing;
-    const QString path = folder_->filePath(QStringLiteral("photo-%1.jpg").arg(retouched_.size() + 1));
-    auto writing = async::inWorker([path, result] { writeSynced(path, result); });
-    co_await writing;
+    const QString stem = folder_->filePath(QStringLiteral("photo-%1").arg(retouched_.size() + 1));
+    const auto write = [photo, stem, result] {
+        const QByteArray content = cutOutLike(readPhoto(photo), result);
+        const QString path = stem + photoExtension(content);
+        writeSynced(path, content);
+        return path;
+    };
+    auto writing = async::inOwnThread(write);
+    const QString path = co_await writing;
     retouched_[photo] = path;
     co_return path;
 }

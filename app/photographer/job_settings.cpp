@@ -14,19 +14,9 @@ QCoro::Task<QJsonObject> JobSettings::freeze(std::optional<Event> event, QString
     for (const Template &design : templates_.templates())
         if (ids.contains(design.id)) designs << design;
 
-    const BeautyChoices &choices = looks_.choices();
-    const QString mode = event ? event->photographerRetouchMode : "off";
-    QJsonObject settings{{"event", event ? QJsonValue(toJson(*event)) : QJsonValue()},
-                         {"mode", mode},
-                         {"beauty", toJson(choices.config)},
-                         {"filterId", choices.filterId},
-                         {"filterIntensity", choices.filterIntensity},
-                         {"filter", QJsonValue()}};
-    if (mode == "local") {
-        auto describing = filter();
-        const QJsonObject filter = co_await describing;
-        settings["filter"] = filter;
-    }
+    auto choosing = retouch(event ? event->photographerRetouchMode : "off");
+    QJsonObject settings = co_await choosing;
+    settings["event"] = event ? QJsonValue(toJson(*event)) : QJsonValue();
     const auto write = [designs] {
         QJsonArray written;
         for (const Template &design : designs)
@@ -39,7 +29,36 @@ QCoro::Task<QJsonObject> JobSettings::freeze(std::optional<Event> event, QString
     co_return settings;
 }
 
+QCoro::Task<QJsonObject> JobSettings::retouch(QString mode) {
+    const BeautyChoices &choices = looks_.choices();
+    QJsonObject settings{{"mode", mode},
+                         {"beauty", toJson(choices.config)},
+                         {"filterId", choices.filterId},
+                         {"filterIntensity", choices.filterIntensity},
+                         {"filter", QJsonValue()}};
+    if (mode == "local") {
+        auto describing = filter();
+        const QJsonObject filter = co_await describing;
+        settings["filter"] = filter;
+    }
+    co_return settings;
+}
+
+// Photos wait in the inbox when the booth starts, and its filters are read meanwhile.
+static QCoro::Task<> load(FilterService &filters) {
+    co_await filters.custom().load();
+    try {
+        co_await filters.loadFilms();
+    } catch (const std::exception &) { // damaged: the start has told, and the booth works without them
+    }
+}
+
 QCoro::Task<QJsonObject> JobSettings::filter() {
+    FilterService &filters = looks_.filters();
+    if (!filters.find(looks_.choices().filterId)) {
+        const auto read = [&filters] { return load(filters); };
+        co_await loading_.run(read);
+    }
     const BeautyChoices &choices = looks_.choices();
     const QString id = choices.filterId;
     const double intensity = choices.filterIntensity;
@@ -48,10 +67,10 @@ QCoro::Task<QJsonObject> JobSettings::filter() {
     const QString key = id + " " + QString::number(intensity) + " " +
                         QString::fromUtf8(json::compact(effects ? toJson(*effects) : QJsonObject()));
     if (key != filterKey_) {
-        auto describing = looks_.filters().describe(id, intensity, effects);
+        auto describing = filters.describe(id, intensity, effects);
         const QJsonObject described = co_await describing;
         filter_ = described;
-        filterKey_ = key;
+        filterKey_ = filters.find(id) ? key : QString(); // it may come back
     }
     co_return QJsonObject(filter_);
 }

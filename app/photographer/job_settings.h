@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/once.h"
 #include "beauty/beauty_settings.h"
 #include "events/event.h"
 #include "templates/template_service.h"
@@ -11,6 +12,9 @@ public:
 
     QCoro::Task<QJsonObject> freeze(std::optional<Event> event, QString templateId);
 
+    // The part of them that says how it is retouched.
+    QCoro::Task<QJsonObject> retouch(QString mode);
+
 private:
     QCoro::Task<QJsonObject> filter();
 
@@ -18,6 +22,7 @@ private:
     const BeautySettings &looks_;
     QString filterKey_; // a film's table is long, and all photos of an evening have the same one
     QJsonObject filter_;
+    async::Once loading_;
 };
 
 // Of frozen settings. Blocking; throws when they can't be read.

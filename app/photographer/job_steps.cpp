@@ -7,6 +7,7 @@
 #include "photos/photo_number_mark.h"
 #include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
+#include "templates/cut_out.h"
 #include "templates/template_json.h"
 
 #include <QElapsedTimer>
@@ -130,11 +131,12 @@ QCoro::Task<> JobSteps::retouch(JobRef job) {
             emit retouchTold("本地美颜失败，原图已保留，可重试: " + Problem::of(error).text());
             throw;
         }
-    } else { // done again in no time if the booth ends now
+    } else {
         auto sharing = shareAsProcessed(job->key, job->job.photos);
         job->processed = co_await sharing;
+        const bool mayComeBack = job->phase == JobPhase::AwaitingRetouch;
         job->phase = JobPhase::Processed;
-        co_return;
+        if (!mayComeBack) co_return; // done again in no time if the booth ends now
     }
     auto saving = save(job, JobPhase::Processed);
     co_await saving;
@@ -179,7 +181,7 @@ QCoro::Task<> JobSteps::retouchHere(JobRef job) {
         const QByteArray original = co_await opening;
         QElapsedTimer time;
         time.start();
-        constexpr int wholeSide = 8192; // these are printed large, and cropped
+        constexpr int wholeSide = 8000; // these are printed large, and cropped
         EngineContext::Photo result{original};
         if (look.changesPhotos()) {
             const auto end = services_.beauty.countAsAtWork();
@@ -187,10 +189,16 @@ QCoro::Task<> JobSteps::retouchHere(JobRef job) {
             result = co_await run;
         }
         faces += result.faces;
-        const QString path =
-            QStringLiteral("%1/processed_%2.jpg").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
-        auto writing = async::inBackground([path, jpeg = result.jpeg] { replaceFile(path, jpeg); });
-        co_await writing;
+        const QString stem =
+            QStringLiteral("%1/processed_%2").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
+        const auto write = [photo, stem, jpeg = result.jpeg] {
+            const QByteArray content = cutOutLike(readPhoto(photo), jpeg);
+            const QString path = stem + photoExtension(content);
+            replaceFile(path, content);
+            return path;
+        };
+        auto writing = async::inBackground(write);
+        const QString path = co_await writing;
         qInfo().noquote() << QStringLiteral("[PhotographerRetouch] 本地美颜完成 %1B → %2B (%3ms)")
                                  .arg(original.size())
                                  .arg(result.jpeg.size())

@@ -2,13 +2,15 @@
 
 #include "base/background.h"
 #include "base/files.h"
+#include "base/json.h"
 #include "base/single_flight.h"
 #include "photos/shared_file.h"
 
 static void log(const QString &line) { qInfo().noquote() << "[PhotographerIngest]" << line; }
 
-PhotographerPipeline::PhotographerPipeline(const Services &services)
-    : services_(services), deliveries_(services.archive, services.jobs), steps_(services, deliveries_) {
+PhotographerPipeline::PhotographerPipeline(const Services &services, JobSettings &settings)
+    : services_(services), settings_(settings), deliveries_(services.archive, services.jobs),
+      steps_(services, deliveries_) {
     connect(&steps_, &JobSteps::told, this, &PhotographerPipeline::setStatus);
     connect(&steps_, &JobSteps::retouchTold, this, &PhotographerPipeline::setRetouchStatus);
     connect(&services_.printers, &PrinterService::jobsChanged, this, &PhotographerPipeline::noteCancelled);
@@ -69,20 +71,20 @@ QCoro::Task<> PhotographerPipeline::showInQueue(PrintPlaceRef place, QString pho
     co_await showing;
 }
 
-QCoro::Task<> PhotographerPipeline::resume() { return discarded(takeUp({})); }
+QCoro::Task<> PhotographerPipeline::resume() { return discarded(takeUp({}, false)); }
 
 QCoro::Task<> PhotographerPipeline::retry(QString eventId) {
     if (isWorking_) {
         setStatus("后台正在处理照片，请稍后查看状态");
         co_return;
     }
-    auto takingUp = takeUp(eventId);
+    auto takingUp = takeUp(eventId, true);
     const int jobs = co_await takingUp;
     setStatus(jobs > 0 ? QStringLiteral("正在重试 %1 组任务").arg(jobs)
                        : QStringLiteral("没有可自动重试的任务；打印中断请在相册核对后补打"));
 }
 
-QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
+QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId, bool isAsked) {
     co_await services_.events.load();
     auto listing = services_.jobs.inHand();
     const JobsInHand known = co_await listing;
@@ -95,6 +97,10 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
             if (!document) continue; // its photos never got further than the inbox
             const QString &event = document->job.eventId;
             if (services_.events.isDeleted(event) || (!eventId.isEmpty() && event != eventId)) continue;
+            if (isAsked && document->processed.isEmpty()) {
+                const auto inTurn = [this, key] { return renewRetouch(key); };
+                co_await turns_.run(inTurn);
+            }
             auto looking =
                 async::inBackground([mark = services_.jobs.cancelMarkOf(key)] { return QFile::exists(mark); });
             const bool isCancelled = co_await looking;
@@ -106,6 +112,23 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
         }
     }
     co_return jobs;
+}
+
+// The retouching program is gone, or the engine fails, and the operator has chosen another way for the event. A program
+// needs more than that: its folders, which the job knows from the start.
+QCoro::Task<> PhotographerPipeline::renewRetouch(QString key) {
+    auto reading = services_.jobs.read(key);
+    std::optional<JobDocument> job = co_await reading;
+    const Event *event = job ? services_.events.find(job->job.eventId) : nullptr;
+    if (!event || !job->processed.isEmpty() || job->isOver()) co_return;
+    const QString mode = event->photographerRetouchMode;
+    if (mode == "thirdParty" || mode == json::text(job->job.settings, u"mode")) co_return;
+    auto choosing = settings_.retouch(mode);
+    const QJsonObject retouch = co_await choosing;
+    for (auto setting = retouch.begin(); setting != retouch.end(); ++setting)
+        job->job.settings[setting.key()] = setting.value();
+    auto saving = services_.jobs.save(*job);
+    co_await saving;
 }
 
 // While one photo is kept and ordered, the next one is being made: the first waits for the disk, the second for the
@@ -221,21 +244,22 @@ QCoro::Task<> PhotographerPipeline::noteFailure(JobSteps::JobRef job, std::excep
     emit failed(job->name() + "：" + status_);
 }
 
-QCoro::Task<> PhotographerPipeline::takeBack(QString key, QStringList photos) {
-    const auto inTurn = [this, key, photos] { return takeBackNow(key, photos); };
-    co_await turns_.run(inTurn);
+QCoro::Task<bool> PhotographerPipeline::takeBack(QString key, QStringList photos) {
+    return turns_.run([this, key, photos] { return takeBackNow(key, photos); });
 }
 
-QCoro::Task<> PhotographerPipeline::takeBackNow(QString key, QStringList photos) {
+QCoro::Task<bool> PhotographerPipeline::takeBackNow(QString key, QStringList photos) {
     co_await services_.events.load(); // or a deleted event's photos would print after a start
     auto reading = services_.jobs.read(key);
     const std::optional<JobDocument> known = co_await reading;
     if (!known) throw Problem("摄影师任务不存在");
-    if (!known->processed.isEmpty() || known->isOver()) co_return; // they came before
+    if (!known->processed.isEmpty() || known->isOver()) // they came before, or the booth didn't wait for them
+        co_return json::text(known->job.settings, u"mode") == "thirdParty";
     const auto job = std::make_shared<JobDocument>(*known);
     auto taking = steps_.takeBack(job, photos);
     co_await taking;
     add(*job);
+    co_return true;
 }
 
 void PhotographerPipeline::noteCancelled() {

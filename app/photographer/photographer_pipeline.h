@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photographer/job_settings.h"
 #include "photographer/job_steps.h"
 
 // Makes a print of each photographer's photo, one after the other, and yields to guests. Each step is on the disk
@@ -10,7 +11,7 @@ class PhotographerPipeline : public QObject {
 
 public:
     using Services = JobSteps::Services;
-    explicit PhotographerPipeline(const Services &services);
+    PhotographerPipeline(const Services &services, JobSettings &settings);
 
     // Takes on a job that is on the disk. A place in the print queue tells the operator of it.
     void add(const JobDocument &document);
@@ -25,14 +26,16 @@ public:
     // Takes on all open jobs: those of the last run, and those that failed.
     QCoro::Task<> resume();
 
-    // The same for the operator, who reads the status; without an event for all of them.
+    // The same for the operator, who reads the status; without an event for all of them. Photos that nobody has
+    // retouched yet follow what the operator has chosen for the event by now.
     QCoro::Task<> retry(QString eventId);
 
     // Gives a job's photos to a retouching program. They come back by takeBack(), maybe days later or after a restart.
     // Until then each resume() hands them over again.
     void setHandOff(JobSteps::HandOff handOff) { steps_.setHandOff(std::move(handOff)); }
-    // The booth's own copies of the retouched photos, in the job's order. They are kept when it ends.
-    QCoro::Task<> takeBack(QString key, QStringList photos);
+    // The booth's own copies of the retouched photos, in the job's order. They are kept when it ends, unless it says
+    // that they came too late: the job has gone on without them.
+    QCoro::Task<bool> takeBack(QString key, QStringList photos);
 
     // For the operator: of the last job, and of the last retouching, wherever it is done.
     const QString &status() const { return status_; }
@@ -57,14 +60,15 @@ private:
 
     PrintPlaceRef reservePlace(const JobDocument &document);
     QCoro::Task<> showInQueue(PrintPlaceRef place, QString photo);
-    QCoro::Task<int> takeUp(QString eventId);
+    QCoro::Task<int> takeUp(QString eventId, bool isAsked);
+    QCoro::Task<> renewRetouch(QString key);
     QCoro::Task<> work();
     QCoro::Task<> delivered(); // no job is being delivered any more
     QCoro::Task<> workOn(QString key);
     QCoro::Task<Made> make(QString key, JobSteps::JobRef job);
     QCoro::Task<> deliver(JobSteps::JobRef job, QByteArray print);
     QCoro::Task<> noteFailure(JobSteps::JobRef job, std::exception_ptr failure);
-    QCoro::Task<> takeBackNow(QString key, QStringList photos);
+    QCoro::Task<bool> takeBackNow(QString key, QStringList photos);
     QCoro::Task<> keepCancelled(QString key);
 
     void noteCancelled();
@@ -72,6 +76,7 @@ private:
     void setStatus(const QString &status);
 
     const Services services_;
+    JobSettings &settings_;
     DeliveryArchive deliveries_;
     JobSteps steps_;
     QList<Waiting> waiting_;               // in the order in which they came

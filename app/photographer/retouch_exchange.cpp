@@ -249,9 +249,10 @@ QCoro::Task<> RetouchExchange::finish(QString key) {
     for (const RetouchRecord::Part &part : qAsConst(records_[key].parts))
         photos << part.returned;
     std::exception_ptr problem;
+    bool isUsed = false;
     auto giving = back_(key, photos);
     try {
-        co_await giving;
+        isUsed = co_await giving;
     } catch (const std::exception &error) {
         problem = std::current_exception();
         records_[key].error = Problem::of(error).text();
@@ -265,17 +266,20 @@ QCoro::Task<> RetouchExchange::finish(QString key) {
     records_.remove(key);
     unsent_.remove(key);
     record.completedAt = QDateTime::currentDateTime();
-    const auto clear = [record, folder = folder_] {
-        for (const RetouchRecord::Part &part : record.parts)
-            for (const QString &file : {part.exported, part.externalReturn, part.source, part.returned})
+    const auto clear = [record, isUsed, folder = folder_] {
+        for (const RetouchRecord::Part &part : record.parts) {
+            for (const QString &file : {part.exported, part.source, part.returned})
                 QFile::remove(file);
+            if (isUsed) QFile::remove(part.externalReturn);
+        }
         QDir().mkpath(folder + "/done"); // apart, since each start reads the others
         writeRecord(folder + "/done", record);
         QFile::remove(folder + "/" + record.key + ".json");
     };
     auto clearing = async::inBackground(clear);
     co_await clearing;
-    tell(QStringLiteral("第三方回片已保存（剩余 %1 组）").arg(records_.size()));
+    tell(QString(isUsed ? "第三方回片已保存（剩余 %1 组）" : "照片已不等修图，回片留在回片目录（剩余 %1 组）")
+             .arg(records_.size()));
 }
 
 void RetouchExchange::tell(const QString &status) {

@@ -14,8 +14,9 @@ class RetouchExchange : public QObject {
     Q_OBJECT
 
 public:
-    // Gets a job's retouched photos, in its order. After a failure they stay here, until the job is sent once more.
-    using Back = std::function<QCoro::Task<>(QString key, QStringList photos)>;
+    // Gets a job's retouched photos, in its order. After a failure they stay here, until the job is sent once more. If
+    // it has no use for them any more, the program's files stay where they are: they are somebody's work.
+    using Back = std::function<QCoro::Task<bool>(QString key, QStringList photos)>;
     // `folder` is for the records and the booth's own copies.
     RetouchExchange(const QString &folder, Back back, SettlingFiles::Pace pace = {});
 

@@ -7,7 +7,6 @@
 #include "templates/inside/pixel_areas.h"
 #include "templates/png_file.h"
 
-#include <QPainter>
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -48,14 +47,6 @@ QRect middleOfShape(const QRect &part, double aspect) {
     else
         size.setHeight(std::max(1, int(std::lround(size.width() / aspect))));
     return {part.topLeft() + QPoint((part.width() - size.width()) / 2, (part.height() - size.height()) / 2), size};
-}
-
-QImage overWhite(const QImage &picture) {
-    if (!picture.hasAlphaChannel()) return picture;
-    QImage opaque(picture.size(), QImage::Format_RGB32);
-    opaque.fill(Qt::white);
-    QPainter(&opaque).drawImage(0, 0, picture);
-    return opaque;
 }
 
 constexpr AreaColour light{.lowest = 228, .spread = 24};

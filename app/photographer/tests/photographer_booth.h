@@ -38,7 +38,7 @@ struct PhotographerBooth : GalleryBooth {
                                               profiles,
                                               [this] { return isServing || composer.isBusy(); }};
     JobSettings settings{templates, looks};
-    PhotographerPipeline pipeline{room};
+    PhotographerPipeline pipeline{room, settings};
     PhotographerIngest ingest{room, booth.today, settings, pipeline};
     const SettlingFiles::Pace pace;
     PhotographerWatcher watcher{booth.config, booth.folders, ingest, pace};

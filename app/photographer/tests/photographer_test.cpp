@@ -356,6 +356,35 @@ TEST_F(PhotographerTest, ARetoucherHoldsUpOnlyItsOwnPhotos) {
     EXPECT_EQ(booth->ordered("twice"), 1);
 }
 
+// Its program is gone, and comes back when the operator has had the photos printed without it.
+TEST_F(PhotographerTest, PhotosNeedNotWaitForARetoucherThatIsGone) {
+    party = booth->addParty("thirdParty");
+    for (const char *id : {"gone-1", "gone-2"})
+        async::wait(booth->ingest.take(upload(id, 1)));
+    const auto isAway = [&](const QString &id) { return booth->job(party, id).phase == JobPhase::AwaitingRetouch; };
+    ASSERT_TRUE(waitFor([&] { return isAway("gone-1") && isAway("gone-2"); }));
+    const auto retry = [&] { // refused while the last job is at work
+        async::wait(booth->pipeline.retry(party.id));
+        return booth->pipeline.status() == "正在重试 2 组任务";
+    };
+    ASSERT_TRUE(waitFor(retry)); // nothing else is chosen yet
+    ASSERT_TRUE(waitFor([&] { return !booth->pipeline.isBusy(); }));
+    EXPECT_TRUE(isAway("gone-1"));
+
+    async::wait(booth->booth.events.edit(party.id, [](Event &event) { event.photographerRetouchMode = "off"; }));
+    ASSERT_TRUE(waitFor(retry));
+    ASSERT_TRUE(waitFor([&] { return isDone("gone-1") && isDone("gone-2"); }));
+    EXPECT_EQ(readFile(booth->job(party, "gone-1").processed.first()), photo(1));
+
+    const QString late = party.thirdPartyRetouchOutDir + "/0001.jpg";
+    replaceFile(late, photo(9));
+    const QString record = "photographer_retouch/done/" + jobKey(party.id, "gone-1") + ".json";
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(folder.filePath(record)); }));
+    EXPECT_EQ(readFile(late), photo(9)) << "somebody's work";
+    for (const char *id : {"gone-1", "gone-2"})
+        EXPECT_EQ(booth->ordered(id), 1) << id;
+}
+
 // A paying customer never gets a plainer photo because the engine is missing.
 TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
     party = booth->addParty("local");
@@ -376,6 +405,22 @@ TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
     EXPECT_EQ(booth->pipeline.retouchStatus(), "未检出人脸，人脸美颜未应用；已保留其他处理结果");
     EXPECT_EQ(photoFormat(readFile(booth->job(party, "local").processed.first())), "jpeg");
     EXPECT_EQ(booth->ordered("local"), 1);
+}
+
+// The booth has just started, and hasn't read its filters.
+TEST_F(PhotographerTest, TheFirstPhotosHaveTheirFilterToo) {
+    party = booth->addParty("local");
+    const QString file = folder.filePath("grey.json");
+    replaceFile(file, R"({"matrix": [[0.3,0.6,0.1],[0.3,0.6,0.1],[0.3,0.6,0.1],[0,0,0,1]]})");
+    const QString grey = async::wait(booth->filters.custom().import(file, "灰"));
+    async::wait(booth->looks.change([&](BeautyChoices &choices) { choices.filterId = grey; }));
+    booth.reset();
+    booth.emplace(folder.path());
+    async::wait(booth->looks.load());
+    for (const char *id : {"first", "second"}) {
+        const JobDocument job = async::wait(booth->ingest.take(upload(id, 1)));
+        EXPECT_NE(photographerLook(job.job.settings).matrix, identityMatrix) << id;
+    }
 }
 
 TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {

@@ -1,6 +1,7 @@
 #include "printing/icc/icc_print_converter.h"
 
 #include "base/problem.h"
+#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 #include "printing/icc/icc_engine.h"
 #include "printing/icc/packed_png.h"
@@ -8,7 +9,6 @@
 #include <QBuffer>
 #include <QColorSpace>
 #include <QImageReader>
-#include <QPainter>
 
 namespace {
 
@@ -26,14 +26,6 @@ QImage readPhoto(QByteArray bytes) {
     return image.isNull() ? decodePhoto(bytes) : image; // a phone's own format
 }
 
-QImage onWhite(const QImage &image) {
-    if (!image.hasAlphaChannel()) return image.convertToFormat(QImage::Format_RGBA8888);
-    QImage opaque(image.size(), QImage::Format_RGBA8888);
-    opaque.fill(Qt::white);
-    QPainter(&opaque).drawImage(0, 0, image);
-    return opaque;
-}
-
 // Greys and inks have profiles, too, but the engine takes colours only. Without any, the camera's own notes may tell
 // other colours than a screen's, and decodePhoto() knows them.
 bool isOfColours(const QByteArray &profile) { return profile.mid(16, 4) == "RGB "; }
@@ -46,7 +38,7 @@ QByteArray convertForPrinter(const QByteArray &photo, const QByteArray &printerP
     const QImage read = readPhoto(photo);
     const QByteArray profile = read.colorSpace().iccProfile();
     const bool isKnown = isOfColours(profile);
-    QImage image = onWhite(isKnown ? read : decodePhoto(photo));
+    QImage image = overWhite(isKnown ? read : decodePhoto(photo)).convertToFormat(QImage::Format_RGBA8888);
     engine->transform(image, isKnown ? profile : QByteArray(), printerProfile, intent);
     return packPng(image);
 }

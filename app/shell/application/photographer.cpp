@@ -18,7 +18,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
                                                                          return beauty.session.isRunning() ||
                                                                                 templates.composer.isBusy();
                                                                      }},
-      settings(templates.templates, beauty.settings), pipeline(services),
+      settings(templates.templates, beauty.settings), pipeline(services, settings),
       retouching(core.paths.dataFolder() + "/photographer_retouch",
                  [this](QString key, QStringList photos) { return pipeline.takeBack(key, photos); }),
       ingest(services, events.today, settings, pipeline), watcher(core.config, events.folders, ingest),
