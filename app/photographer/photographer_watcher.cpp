@@ -194,6 +194,12 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
         } catch (const std::exception &error) {
             const Problem problem = Problem::of(error);
             reason = problem.text();
+            if (problem.code() == PhotographerIngest::otherEvent) {
+                coming_.taken(job.photos);
+                qInfo().noquote() << "[PhotographerWatcher]" << job.photos.join(" ") << reason;
+                emit failed(reason); // the same words for all of a card
+                co_return;
+            }
             if (problem.code() != PhotographerIngest::otherPhoto) break;
         }
     }
