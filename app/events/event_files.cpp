@@ -69,7 +69,7 @@ QString negativeOf(const QString &photo, const QString &folder) {
 
 QString negativesBeside(const QString &photo) { return QFileInfo(QFileInfo(photo).path()).path() + "/底片"; }
 
-QStringList companionsOf(const QString &photo, const QString &negativeFolder) {
+QStringList companionsOf(const QString &photo, const QStringList &negativeFolders) {
     const QFileInfo file(photo);
     QStringList found{photoInfoFile(photo)};
     for (const QString &ending : sidecarEndings)
@@ -78,8 +78,10 @@ QStringList companionsOf(const QString &photo, const QString &negativeFolder) {
         const QString cover = file.path() + "/" + file.completeBaseName() + ".jpg";
         found << cover << photoInfoFile(cover);
     }
-    for (const QString &folder : QSet<QString>{negativeFolder, negativesBeside(photo)}) {
-        const QString negative = folder.isEmpty() ? QString() : negativeOf(photo, folder);
+    QStringList folders = negativeFolders + QStringList{negativesBeside(photo)};
+    folders.removeDuplicates();
+    for (const QString &folder : std::as_const(folders)) {
+        const QString negative = negativeOf(photo, folder);
         if (!negative.isEmpty() && isSamePhoto(photo, negative)) found << negative;
     }
     found.removeIf([](const QString &companion) { return !QFile::exists(companion); });

@@ -13,5 +13,5 @@ QString negativeOf(const QString &photo, const QString &folder);
 QString negativesBeside(const QString &photo);
 
 // What must go where a photo or video goes: its record and sidecars, a video's cover, and what lies of a camera's photo
-// for handing over, in its event's folder and beside the photos. Blocks, and needs the photo itself.
-QStringList companionsOf(const QString &photo, const QString &negativeFolder);
+// for handing over, in its event's folders and beside the photos. Blocks, and needs the photo itself.
+QStringList companionsOf(const QString &photo, const QStringList &negativeFolders);

@@ -1,5 +1,6 @@
 #include "events/negative_folders.h"
 
+#include "base/background.h"
 #include "base/files.h"
 #include "base/single_flight.h"
 #include "base/worker.h"
@@ -25,6 +26,7 @@ QStringList toLines(const QMap<QString, SavedPhoto> &photos) {
 
 // Several events may share a folder, and their numbers repeat.
 QString nameOf(const SavedPhoto &photo) {
+    if (photo.group.batch.isEmpty()) return photo.group.event.eventId; // all of its photos
     return nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
 }
 
@@ -67,7 +69,7 @@ void keepAll(const QList<FoundPhoto> &photos, const PhotoRoot &folder) {
     for (const auto &[photo, kind] : photos) {
         const QString negative = negativeOf(photo, folder.path);
         const bool isWanted = !negative.isEmpty() && QFileInfo(photo).size() > 0; // it may be deleted meanwhile
-        if (isWanted && !companionsOf(photo, folder.path).contains(negative))
+        if (isWanted && !companionsOf(photo, {folder.path}).contains(negative))
             keep(photo, folder, QFileInfo(negative).fileName());
     }
 }
@@ -76,8 +78,28 @@ void keepAll(const QList<FoundPhoto> &photos, const PhotoRoot &folder) {
 void clear(const QString &folder, const QList<FoundPhoto> &photos) {
     for (const auto &[photo, kind] : photos)
         if (const QString negative = negativeOf(photo, folder);
-            negative != photo && companionsOf(photo, folder).contains(negative))
+            negative != photo && companionsOf(photo, {folder}).contains(negative))
             QFile::remove(negative);
+}
+
+QList<FoundPhoto> shotsOf(const QString &eventId, const QStringList &roots) {
+    QList<FoundPhoto> photos;
+    for (const QString &folder : findEventFolders(eventId, roots))
+        photos += photosIn(folder, {PhotoKind::Original});
+    return photos;
+}
+
+// What somebody has changed there is his.
+QList<SavedPhoto> missingIn(const QString &folder, const QString &eventId, const QList<FoundPhoto> &photos) {
+    QList<SavedPhoto> missing;
+    for (const auto &[path, kind] : photos) {
+        const BatchId batch = batchOfPhoto(path).value_or(BatchId());
+        const auto index = batch.isEmpty() ? std::nullopt : originalIndexInBatch(path, batch);
+        if (!index || QFileInfo(path).size() == 0) continue;
+        const SavedPhoto photo{.path = path, .group = {{eventId, {}}, {}, batch}, .index = *index};
+        if (!QFileInfo::exists(folder + "/" + nameOf(photo))) missing << photo;
+    }
+    return missing;
 }
 
 } // namespace
@@ -87,6 +109,8 @@ NegativeFolders::NegativeFolders(PreferencesStore &preferences, EventService &ev
     : preferences_(preferences), events_(events), folders_(folders) {
     connect(&archive, &PhotoArchive::photoSaved, this, &NegativeFolders::copy);
     connect(&events, &EventService::eventReturned, this, &NegativeFolders::settle);
+    connect(&events, &EventService::changed, this, &NegativeFolders::follow);
+    follow();
     retry_.setSingleShot(true);
     retry_.setInterval(6 * folders.diskPatience());
     connect(&retry_, &QTimer::timeout, this, &NegativeFolders::copyMissing);
@@ -123,13 +147,74 @@ void NegativeFolders::setMissing(const QString &name, const std::optional<SavedP
 
 void NegativeFolders::copy(const SavedPhoto &photo) {
     if (photo.kind != PhotoKind::Original) return;
-    if (events_.isDeleted(photo.group.event.eventId)) return setMissing(nameOf(photo), photo); // until it returns
-    const Event *const event = events_.find(photo.group.event.eventId);
-    const QString folder = event ? expandHome(event->negativeFolder) : QString(), name = nameOf(photo);
-    if (folder.isEmpty() || folder == QFileInfo(photo.path).path()) return setMissing(name, {});
+    async::detach(this, photo.group.batch.isEmpty() ? fill(photo.group.event.eventId) : copyInTurn(photo),
+                  [](const Problem &) {});
+}
+
+// Where the operator has named another folder, in the middle of a party or after it.
+void NegativeFolders::follow() {
+    for (const Event &event : events_.events()) {
+        const QString folder = expandHome(event.negativeFolder), former = known_.value(event.id, folder);
+        known_[event.id] = folder;
+        if (former == folder) continue;
+        setMissing(event.id, SavedPhoto{former, {{event.id, {}}, {}, {}}});
+        copyMissing();
+    }
+}
+
+QString NegativeFolders::folderOf(const QString &eventId) const {
+    const Event *const event = events_.find(eventId);
+    return event ? expandHome(event->negativeFolder) : QString();
+}
+
+QCoro::Task<> NegativeFolders::copyInTurn(SavedPhoto photo) {
+    const QString eventId = photo.group.event.eventId, folder = folderOf(eventId), name = nameOf(photo);
+    if (events_.isDeleted(eventId)) { // until it returns
+        setMissing(name, photo);
+        co_return;
+    }
+    if (folder.isEmpty() || folder == QFileInfo(photo.path).path()) {
+        setMissing(name, {});
+        co_return;
+    }
     ++running_;
     const auto inTurn = [this, photo, folder, name] { return copyNow(photo, folder, name); };
-    async::detach(this, copies_.run(folder, inTurn), [](const Problem &) {});
+    auto copying = copies_.run(folder, inTurn);
+    co_await copying;
+}
+
+// One by one, so that new photos needn't wait for a slow stick to have all. Where one can't be copied, the others wait
+// for the next try, which leaves that one aside. In a folder that the operator chose nothing is touched.
+QCoro::Task<> NegativeFolders::fill(QString eventId) {
+    if (events_.isDeleted(eventId) || filling_.contains(eventId)) co_return;
+    filling_ << eventId;
+    ++running_;
+    const auto end = qScopeGuard([this, eventId] {
+        filling_.remove(eventId);
+        if (--running_ == 0) settle();
+    });
+    QString folder;
+    while (folder != folderOf(eventId)) { // it may change again
+        folder = folderOf(eventId);
+        const QString former = missing_.value(eventId).path;
+        const bool isCleared = former != folder && isUsual(folders_.placeOf(former));
+        const auto compare = [=, roots = folders_.roots()] {
+            const QList<FoundPhoto> photos = shotsOf(eventId, roots);
+            if (isCleared) clear(former, photos);
+            return missingIn(folder, eventId, photos);
+        };
+        auto comparing = async::inBackground(compare); // their disks may sleep
+        const QList<SavedPhoto> missing = co_await comparing;
+        for (const SavedPhoto &photo : missing) {
+            const QString name = nameOf(photo);
+            if (missing_.contains(name)) continue;
+            auto copying = copyInTurn(photo);
+            co_await copying;
+            if (missing_.contains(name)) co_return;
+            if (folder != folderOf(eventId)) break;
+        }
+    }
+    setMissing(eventId, {});
 }
 
 // What the operator didn't choose.
@@ -148,6 +233,7 @@ QCoro::Task<> NegativeFolders::moveFolder(QString eventId, QString from, QString
     const QList<FoundPhoto> photos = co_await finding;
     auto filling = async::inOwnThread([photos, place = folders_.placeOf(to)] { keepAll(photos, place); });
     co_await filling;
+    known_[eventId] = to;
     auto moving = events_.moveNegatives(eventId, from, to);
     co_await moving;
     const Event *const now = events_.find(eventId);

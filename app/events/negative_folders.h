@@ -3,9 +3,10 @@
 #include "events/event_service.h"
 #include "photos/photo_archive.h"
 
-// Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over.
-// On the same disk this takes no room; the usual folder always lies on that of the photos. Trouble becomes one of the
-// folders' problems until no photo is missing any more, also over restarts; the archive has all of them.
+// Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over;
+// one that is named late gets the earlier ones, too. On the same disk this takes no room; the usual folder always lies
+// on that of the photos. Trouble becomes one of the folders' problems until no photo is missing any more, also over
+// restarts; the archive has all of them.
 class NegativeFolders : public QObject {
 public:
     NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive);
@@ -14,6 +15,10 @@ private:
     QCoro::Task<> rememberMissing();
     void copyMissing();
     void copy(const SavedPhoto &photo);
+    QCoro::Task<> copyInTurn(SavedPhoto photo);
+    void follow();
+    QCoro::Task<> fill(QString eventId);
+    QString folderOf(const QString &eventId) const;
     bool isUsual(const PhotoRoot &folder) const;
     QCoro::Task<> moveFolder(QString eventId, QString from, QString to);
     QCoro::Task<> copyNow(SavedPhoto photo, QString folder, QString name);
@@ -26,6 +31,8 @@ private:
     async::Chains copies_; // by folder: a rejected shot must not come after the one that replaced it
     int running_ = 0;
     bool isTold_ = false;
-    QMap<QString, SavedPhoto> missing_; // by name
+    QMap<QString, SavedPhoto> missing_; // by name; a folder, the event's former one, stands for all of its photos
+    QHash<QString, QString> known_;     // the events' folders
+    QSet<QString> filling_;             // those of these events
     QTimer retry_;                      // their disk may be back
 };

@@ -164,7 +164,7 @@ bool isShot(const QString &file) {
 QStringList negativesOf(const QSet<QString> &files, const QString &folder) {
     QStringList negatives;
     for (const QString &file : files)
-        if (isShot(file)) negatives << companionsOf(file, folder);
+        if (isShot(file)) negatives << companionsOf(file, {folder});
     negatives.removeIf([](const QString &file) { return QFileInfo(file).isSymLink(); });
     return negatives;
 }

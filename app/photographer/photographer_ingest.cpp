@@ -44,6 +44,12 @@ bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
     return true;
 }
 
+// Who copied a card into the wrong event deletes its photos there. A disk that is away keeps them.
+bool isDeletedFromAlbum(const JobDocument &job) {
+    const QFileInfo print(job.albumPath);
+    return !job.albumPath.isEmpty() && !print.exists() && print.dir().exists();
+}
+
 } // namespace
 
 QString copyExtension(const QString &photo) {
@@ -61,10 +67,11 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
         pipeline_.add(*owner);
         co_return *owner;
     }
+    const bool isFromCard = job.eventId.isEmpty() && job.source == PhotographerSource::Folder;
     if (job.eventId.isEmpty()) co_await today_.renew();
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
-    const auto inTurn = [this, job] { return takeNow(job); };
+    const auto inTurn = [this, job, isFromCard] { return takeNow(job, isFromCard); };
     auto taking = takes_.run(jobKey(job.eventId, job.id), inTurn);
     co_return co_await taking;
 }
@@ -92,13 +99,17 @@ std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) con
     return event ? std::optional(*event) : std::nullopt;
 }
 
-QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
+QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job, bool isFromCard) {
     const std::optional<Event> event = eventOf(job);
     auto reading = services_.jobs.read(jobKey(job.eventId, job.id));
     const std::optional<JobDocument> known = co_await reading;
     if (known) {
         auto taking = takeAgain(*known, job);
         co_return co_await taking;
+    }
+    if (isFromCard) {
+        auto leaving = leaveToOtherEvent(job);
+        co_await leaving;
     }
     auto describing = describe(job, event);
     JobDocument document = co_await describing;
@@ -117,6 +128,39 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
     }
     pipeline_.add(document);
     co_return document;
+}
+
+// Cards still hold what they brought to earlier parties: that is delivered there once more, which prints nothing.
+QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
+    QStringList others;
+    for (const Event &event : services_.events.events())
+        if (event.id != job.eventId) others << event.id;
+    const auto find = [others, job, &jobs = services_.jobs] {
+        QStringList keys;
+        for (const QString &eventId : others)
+            if (const QString key = jobKey(eventId, job.id); QFile::exists(jobs.folderOf(key))) keys << key;
+        return keys;
+    };
+    auto finding = async::inBackground(find);
+    const QStringList keys = co_await finding;
+    for (const QString &key : keys) {
+        auto reading = services_.jobs.read(key);
+        const std::optional<JobDocument> known = co_await reading;
+        const auto compare = [known, job] {
+            return known && areSamePhotos(*known, job.photos) && !isDeletedFromAlbum(*known);
+        };
+        auto comparing = async::withTimeout(async::inBackground(compare), std::chrono::seconds(30), "磁盘没有响应");
+        const bool isThere = co_await comparing;
+        const Event *const event = isThere ? services_.events.find(known->job.eventId) : nullptr;
+        if (!event) continue;
+        const QString name = event->name;
+        auto taking = takeAgain(*known, job);
+        co_await taking;
+        throw Problem(
+            QStringLiteral("活动「%1」已有的照片未再次打印。如需归入当前活动，请先从该活动的云相册中删除，再重新拷入")
+                .arg(name),
+            otherEvent);
+    }
 }
 
 QCoro::Task<JobDocument> PhotographerIngest::keep(JobDocument document, std::optional<Event> event) {

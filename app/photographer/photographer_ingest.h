@@ -19,10 +19,12 @@ public:
 
     static constexpr const char *otherPhoto = "other_photo"; // this id was another photo's
     static constexpr const char *unknownEvent = "unknown_event";
+    static constexpr const char *otherEvent = "other_event"; // it came from a card, and another event has it already
 
 private:
     QCoro::Task<std::optional<JobDocument>> ownerOf(QStringList photos);
-    QCoro::Task<JobDocument> takeNow(PhotographerJob job);
+    QCoro::Task<JobDocument> takeNow(PhotographerJob job, bool isFromCard);
+    QCoro::Task<> leaveToOtherEvent(PhotographerJob job);
     QCoro::Task<JobDocument> takeAgain(JobDocument known, PhotographerJob job);
     QCoro::Task<JobDocument> describe(PhotographerJob job, std::optional<Event> event);
     QCoro::Task<JobDocument> keep(JobDocument document, std::optional<Event> event);

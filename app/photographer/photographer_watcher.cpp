@@ -36,12 +36,12 @@ QStringList ofToday(QStringList photos) {
     return photos;
 }
 
+// Some chosen photos may come first, and then the whole card: whatever folder it lies in, it is the same photo.
 PhotographerJob looseJob(const QString &photo, qint64 size) {
     static const QRegularExpression odd("[^A-Za-z0-9_-]");
     PhotographerJob job;
-    QString path = photo.mid(inboxOf(photo).size() + 1);
-    job.id = "sd_" + path.replace(odd, "_") + "_" + QString::number(size);
     job.originalName = QFileInfo(photo).fileName();
+    job.id = "sd_" + QString(job.originalName).replace(odd, "_") + "_" + QString::number(size);
     return job;
 }
 
@@ -194,6 +194,12 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
         } catch (const std::exception &error) {
             const Problem problem = Problem::of(error);
             reason = problem.text();
+            if (problem.code() == PhotographerIngest::otherEvent) {
+                coming_.taken(job.photos);
+                qInfo().noquote() << "[PhotographerWatcher]" << job.photos.join(" ") << reason;
+                emit failed(reason); // the same words for all of a card
+                co_return;
+            }
             if (problem.code() != PhotographerIngest::otherPhoto) break;
         }
     }

@@ -24,7 +24,7 @@ public:
 
 signals:
     void inboxChanged();
-    void failed(const QString &message); // a photo that can't be taken, told once
+    void failed(const QString &message); // a photo that can't be taken, or that another event has; told once
 
 private:
     void follow();

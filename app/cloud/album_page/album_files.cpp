@@ -84,7 +84,7 @@ static QSet<QString> idsOf(const QStringList &prints) {
 
 // What belongs to a photo is found by it, so that goes first.
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
-                                         const QString &negativeFolder) {
+                                         const QStringList &negativeFolders) {
     const GalleryPrints gallery = byBatch(prints);
     QList<PhotoRemoval> removals;
     for (const FoundPhoto &photo : photos) {
@@ -94,7 +94,7 @@ QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const 
         QStringList pictures = removal.prints;
         if (!pictures.contains(photo.path)) pictures << photo.path;
         for (const QString &picture : std::as_const(pictures)) {
-            for (const QString &file : companionsOf(picture, negativeFolder) + QStringList{picture})
+            for (const QString &file : companionsOf(picture, negativeFolders) + QStringList{picture})
                 if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;
             removeAiFrames(picture);
             QDir(aiFramesFolder(picture)).removeRecursively();

@@ -12,7 +12,7 @@ struct AddedPhotos {
 };
 AddedPhotos addPhotosToEventAlbum(const QString &folder, const QStringList &files);
 
-// Removes photos and videos with all that belongs to them, also from the event's folder for handing over. A finished
+// Removes photos and videos with all that belongs to them, also from the event's folders for handing over. A finished
 // print lies among the event's `prints` once more, from where guests order copies: it goes there, too, and one in an AI
 // style with the photos that were painted for it. Blocks.
 struct PhotoRemoval {
@@ -23,4 +23,4 @@ struct PhotoRemoval {
     QStringList left;       // the files that can't be removed: the photo itself, or what belongs to it
 };
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
-                                         const QString &negativeFolder);
+                                         const QStringList &negativeFolders);

@@ -21,6 +21,22 @@ QString printFolder(const QString &eventFolder) {
     return known.isEmpty() ? eventFolder + "/" + photoKindLabel(PhotoKind::Composed) : known;
 }
 
+// The event's folder for handing over may have been another one. A disk that hangs must not keep photos in the album.
+QCoro::Task<QStringList> formerNegatives(const EventFolders &folders) {
+    const auto look = [places = folders.knownPlaces()] {
+        QStringList there;
+        for (const PhotoRoot &place : places)
+            if (QFileInfo(place.path).isDir()) there << place.path;
+        return there;
+    };
+    auto looking = async::withTimeout(async::inOwnThread(look), folders.diskPatience());
+    try {
+        co_return co_await looking;
+    } catch (const async::TimedOut &) {
+    }
+    co_return QStringList();
+}
+
 } // namespace
 
 EventAlbumModel::EventAlbumModel(const Services &services, const AlbumEvent &event, const QString &name)
@@ -136,7 +152,8 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     const Services services = services_;
     const QString eventId = manifest_.eventId;
     const Event *const event = services.events.find(eventId);
-    const QString negatives = event ? expandHome(event->negativeFolder) : QString();
+    QStringList negatives;
+    if (event) negatives << expandHome(event->negativeFolder);
     QStringList prints;
     const bool mayHavePrints = std::any_of(photos.begin(), photos.end(), [](const FoundPhoto &photo) {
         return QList{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::AiStyle}.contains(photo.kind);
@@ -145,6 +162,8 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
         auto finding = services.composites.compositesOf(eventId);
         prints = co_await finding;
     }
+    auto looking = formerNegatives(services.folders);
+    negatives += co_await looking;
     const auto remove = [photos, prints, negatives] { return removeFromEventAlbum(photos, prints, negatives); };
     auto removing = async::inOwnThread(remove);
     const QList<PhotoRemoval> removals = co_await removing;

@@ -1,6 +1,7 @@
 #include "cloud/album_page/album_files.h"
 #include "cloud/album_page/cloud_album_service_model.h"
 #include "cloud/tests/upload_booth.h"
+#include "events/event_files.h"
 #include "platform/app_paths/app_paths.h"
 #include "printing/printed_photo.h"
 #include "testing/page.h"
@@ -399,6 +400,18 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
     EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), QStringList{others});
     EXPECT_TRUE(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::AiStyle, PhotoKind::AiComposed}).isEmpty());
+
+    // A guest's photo also leaves the stick that was the event's folder for handing over before.
+    const QTemporaryDir stick;
+    async::wait(booth_.folders.notePlace(stick.path(), "/media"));
+    const QString shot = async::wait(booth_.archive.save(guest, {.content = picture("red")})).path;
+    replaceFile(negativeOf(shot, stick.path()), picture("red"));
+    async::wait(album_.rescan());
+    ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
+    album.tap(1);
+    album.removeChosen();
+    ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
+    EXPECT_TRUE(QDir(stick.path()).isEmpty());
 }
 
 TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {

@@ -52,8 +52,9 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
         booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
     booth->save(guest, "two", 2);
     settle();
-    ASSERT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
-    EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
+    ASSERT_EQ(inFolder(stick.filePath("negatives")).size(), 2); // with what was shot before
+    EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "kept");
+    EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[1].filePath()), "two");
     EXPECT_TRUE(problems.isEmpty());
 
     async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
@@ -68,7 +69,7 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     replaceFile(folder.filePath("unreadable.jpg"), "");
     emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
     settle();
-    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 4);
 }
 
 // Whoever hands it over copies photos, no links by name; and they take no room.
@@ -114,24 +115,28 @@ TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
     NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
     const Event event = booth->add("婚礼");
     const QTemporaryDir stick("/dev/shm/stick"); // another disk
+    QString first, name;
     for (const QString &place : {event.negativeFolder, stick.filePath("negatives")}) {
         async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = place; }));
         const PhotoGroup guest = booth->start(event);
         const QString one = booth->save(guest, "one").path, two = booth->save(guest, "two", 2).path;
         ASSERT_TRUE(async::finishAll(std::chrono::seconds(10)));
         const QString negative = place + "/" + guest.batch + "_original_01.jpg";
-        EXPECT_EQ(companionsOf(one, place), QStringList({photoInfoFile(one), negative}));
+        EXPECT_EQ(companionsOf(one, {place}), QStringList({photoInfoFile(one), negative}));
+        if (first.isEmpty()) first = one, name = QFileInfo(negative).fileName();
         QFile::remove(place + "/" + guest.batch + "_original_02.jpg");
         replaceFile(place + "/" + guest.batch + "_original_02.jpg", "somebody else's work");
-        EXPECT_EQ(companionsOf(two, place), QStringList{photoInfoFile(two)});
+        EXPECT_EQ(companionsOf(two, {place}), QStringList{photoInfoFile(two)});
     }
+    EXPECT_TRUE(QFile::exists(stick.filePath("negatives/" + name)));
+    EXPECT_FALSE(QFile::exists(event.negativeFolder + "/" + name)); // nobody would delete it there
     const PhotoGroup guest = booth->start(event);
     const auto save = [&](const char *content, const char *extension) {
         const NewPhoto file{.content = content, .kind = PhotoKind::Videos, .extension = extension};
         return async::wait(booth->archive.save(guest, file)).path;
     };
     const QString cover = save("a face", ".jpg"), video = save("a video", ".mp4");
-    EXPECT_EQ(companionsOf(video, event.negativeFolder),
+    EXPECT_EQ(companionsOf(video, {event.negativeFolder}),
               QStringList({photoInfoFile(video), cover, photoInfoFile(cover)}));
 }
 
@@ -144,9 +149,9 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     const QTemporaryDir media;
     const QDir away(media.filePath("stick/negatives"));
     const Event event = booth->add("婚礼"), other = booth->add("生日");
-    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
     const PhotoGroup guest = booth->start(event);
     booth->save(guest, "one");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
     booth->save(guest, "two", 2);
     booth->save(booth->start(other), "three"); // whose folder is there
     const auto isTold = [&] { return !booth->folders.problems().filter("底片").isEmpty(); };

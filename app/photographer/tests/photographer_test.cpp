@@ -265,6 +265,44 @@ TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     EXPECT_TRUE(originals().contains(photo(3)));
 }
 
+// Some chosen photos come first, later the whole card; and it goes on to the next party.
+TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
+    const auto idOf = [&](int number) {
+        return QStringLiteral("sd_IMG_%1_JPG_%2").arg(number).arg(photo(number).size());
+    };
+    const auto copy = [&](const QString &folder, int number) {
+        const QString file = put(folder + QStringLiteral("/IMG_%1.JPG").arg(number), photo(number));
+        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); })) << file.toStdString();
+    };
+    QStringList told;
+    QObject::connect(&booth->watcher, &PhotographerWatcher::failed, [&](const QString &text) { told << text; });
+    async::wait(booth->watcher.start());
+    copy("chosen", 1);
+    copy("DCIM/100", 1);
+    copy("DCIM/100", 2);
+    EXPECT_EQ(booth->ordered(idOf(1)), 1);
+    EXPECT_EQ(booth->ordered(idOf(2)), 1);
+    EXPECT_EQ(originals().size(), 2);
+
+    const Event first = std::exchange(party, booth->addParty());
+    copy("DCIM/100", 1);
+    copy("DCIM/100", 2);
+    copy("DCIM/101", 3);
+    EXPECT_EQ(originals(), QList<QByteArray>{photo(3)});
+    EXPECT_EQ(told.size(), 2);
+    EXPECT_EQ(QSet<QString>(told.begin(), told.end()).size(), 1); // one line for the operator
+
+    QFile::remove(booth->job(first, idOf(1)).albumPath); // it was the wrong party
+    for (int i = 0; i < 2; ++i) {
+        copy("again", 1);
+        QFile::remove(booth->job(party, idOf(1)).albumPath); // a guest doesn't want it here
+    }
+    EXPECT_TRUE(originals().contains(photo(1)));
+    EXPECT_EQ(booth->ordered(idOf(1)), 2);
+    EXPECT_EQ(booth->ordered(idOf(2)), 1);
+    EXPECT_EQ(told.size(), 2);
+}
+
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     const QByteArray manifest = QFile::encodeName(inbox + "/share/manifest.json");
     QDir().mkpath(inbox + "/share");
@@ -277,7 +315,7 @@ TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     EXPECT_TRUE(waitFor([&] { return isDone("sd_b_jpg_" + QString::number(photo(2).size())); }));
     ::unlink(manifest.constData());
     ::close(disk);
-    EXPECT_TRUE(waitFor([&] { return isDone("sd_share_a_jpg_" + QString::number(photo(1).size())); }));
+    EXPECT_TRUE(waitFor([&] { return isDone("sd_a_jpg_" + QString::number(photo(1).size())); }));
 }
 
 // The photo waits for its retoucher, the operator cancels the print, and the booth is switched off meanwhile.
