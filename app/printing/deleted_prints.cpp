@@ -22,21 +22,18 @@ std::vector<PrintJobRef> printsOf(const PrintHistory &history, const DeletedPhot
         return photos.files.contains(record.photoFile) ||
                (isOfEvent && places.contains(placeInEvent(record.photoFile)));
     };
-    const auto isOfAnother = [&](const PrintJobRef &record) {
-        return !record->photoFile.isEmpty() && !isNamed(*record);
+    const auto isDeleted = [&](const PrintJob &record) {
+        if (!record.photoFile.isEmpty()) return isNamed(record);
+        if (record.eventId != photos.eventId) return false;
+        const PrintedPhoto photo = photoOf(history, record);
+        const auto named = std::find_if(photo.records.begin(), photo.records.end(),
+                                        [](const PrintJobRef &other) { return !other->photoFile.isEmpty(); });
+        return named == photo.records.end() ? photos.photoIds.contains(photoKey(record)) : isNamed(**named);
     };
     std::vector<PrintJobRef> prints;
     const auto &records = history.records();
-    for (auto record = records.rbegin(); record != records.rend(); ++record) {
-        const PrintJob &job = **record;
-        if (job.remote) continue;
-        bool isDeleted = isNamed(job);
-        if (job.photoFile.isEmpty() && job.eventId == photos.eventId && photos.photoIds.contains(photoKey(job))) {
-            const PrintedPhoto photo = photoOf(history, job);
-            isDeleted = std::none_of(photo.records.begin(), photo.records.end(), isOfAnother);
-        }
-        if (isDeleted) prints.push_back(*record);
-    }
+    std::copy_if(records.rbegin(), records.rend(), std::back_inserter(prints),
+                 [&](const PrintJobRef &record) { return !record->remote && isDeleted(*record); });
     return prints;
 }
 

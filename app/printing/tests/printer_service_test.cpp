@@ -720,22 +720,31 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
 }
 
 // The booth ended while it was in a printer without paper, so nobody follows it any more.
-TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEvent) {
-    makeTrouble("photo", "paper-out");
-    PrintRequest order = request("interrupted");
-    order.eventId = "deleted";
-    const QString reference = submit(order).jobId;
-    ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
-    service.stop();
-    ASSERT_TRUE(async::finishAll(5s));
+TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEventOrPhoto) {
+    for (const bool isPhoto : {false, true}) {
+        makeTrouble("photo", "paper-out");
+        PrintRequest order = request("interrupted");
+        order.eventId = isPhoto ? "party" : "deleted";
+        order.file = QtFuture::makeReadyFuture(QString("/album/D0001.jpg"));
+        PrintBooth before(folder.path());
+        const SubmissionReceipt receipt = async::wait(before.service.submitPrint(order));
+        const QString key = receipt.records.first();
+        ASSERT_TRUE(waitFor([&] { return before.store.history().byKey(key)->id.startsWith("photo-"); }));
+        before.service.stop();
+        ASSERT_TRUE(async::finishAll(5s));
 
-    PrintBooth next(folder.path());
-    async::wait(cancelPrintsOf(next.service, "deleted"));
-    EXPECT_TRUE(waitFor(isServerIdle));
-    QFile::remove(server.folder("photo") + "/paper-out");
-    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
-    next.service.stop();
-    EXPECT_TRUE(async::finishAll(5s));
+        PrintBooth next(folder.path());
+        if (isPhoto)
+            EXPECT_EQ(async::wait(forgetPrintsOf(next.service, {"party", {"/moved/album/D0001.jpg"}, {}})), "");
+        else
+            async::wait(cancelPrintsOf(next.service, "deleted"));
+        EXPECT_TRUE(waitFor(isServerIdle));
+        QFile::remove(server.folder("photo") + "/paper-out");
+        EXPECT_EQ(server.pagesTitled("photo", receipt.jobId), 0);
+        EXPECT_EQ(canPrintFrom(next.store, *next.store.history().byKey(key)), !isPhoto); // an event may come back
+        next.service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+    }
 }
 
 // The booth tries a printer that is off now and then. Just as it does, nothing seems to keep the job.
