@@ -7,9 +7,10 @@ namespace {
 
 // The event's folder may have moved since the order, and the AI may have painted the print in another style since.
 QString placeInEvent(const QString &file) {
-    const auto name = PhotoName::parse(file.section('/', -1));
-    const bool isStyled = name && !name->effect.isEmpty();
-    return isStyled ? file.section('/', -2, -2) + "/" + name->number + " AI" : file.section('/', -2);
+    auto name = PhotoName::parse(file.section('/', -1));
+    if (!name || name->effect.isEmpty()) return file.section('/', -2);
+    name->effect = "AI";
+    return file.section('/', -2, -2) + "/" + name->text();
 }
 
 // The last to print comes first: no other one begins while they are cancelled.
