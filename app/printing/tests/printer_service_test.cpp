@@ -819,18 +819,27 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
 // A network printer has the whole sheet, and prints it without the server.
 TEST_F(PrinterServiceTest, AServerThatStopsWhileASheetComesOutPrintsItOnce) {
     makeTrouble("photo", "slow");
-    const QString reference = submit(request("coming-out")).jobId, key = recordKey(newest());
-    ASSERT_TRUE(waitFor([&] { return server.pagesTitled("photo", reference) == 1; }));
+    submit(request("coming-out"));
+    const QString key = recordKey(newest());
+    const auto isAllSent = [&] {
+        const int number = store.history().byKey(key)->id.section('-', 1).toInt();
+        const auto job = CupsClient().job(number);
+        return job && job->printerReasons == std::vector<std::string>{"cups-waiting-for-job-completed"};
+    };
+    ASSERT_TRUE(waitFor(isAllSent));
+    QTest::qWait(1100); // the server tells its turns apart by the second
     server.stop();
     QFile::remove(server.folder("photo") + "/slow");
-    QFile::remove(server.folder("photo") + "/job-" + store.history().byKey(key)->id.section('-', 1) + ".pdf");
+    makeTrouble("photo", "paper-out"); // it may begin the job at once, or at its next start
     server.start();
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
     server.stop(); // another day
+    QFile::remove(server.folder("photo") + "/paper-out");
+    const qsizetype printed = server.pages("photo").size();
     server.start();
     submit(request("next-guest"));
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
-    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
+    EXPECT_EQ(server.pages("photo").size(), printed + 1);
 }
 
 // The sheet may have come out before the server stopped. What the printer says afterwards is of the second turn.
