@@ -3,7 +3,6 @@
 #include "base/worker.h"
 #include "print_screens/queue/reprint.h"
 
-#include <QFile>
 #include <QPointer>
 #include <QUrl>
 
@@ -175,7 +174,7 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
         return photo.copies();
     case Thumbnail:
         for (const PrintJobRef &record : photo.records)
-            if (const QString path = service_.history().thumbnailPath(record->previewAsset); QFile::exists(path))
+            if (const QString path = service_.history().thumbnailPath(record->previewAsset); !path.isEmpty())
                 return QUrl::fromLocalFile(path);
         return QUrl();
     case Readiness:

@@ -132,26 +132,33 @@ void cancelJob(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     if (job.hasStoppedQueue && job.begunAt > 0) letGoOn(cups, queue);
 }
 
+// A network printer has the whole job, and prints it without the server.
+bool isAllSent(const CupsJob &job) {
+    return std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
+}
+
+// After a restart the server begins its jobs once more. Again: the printer had all of it.
+enum class Turn { First, Later, Again };
+
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
 // it is taken out. A printer's refusal is believed only in the job's first turn: its sheet may have come out in an
 // earlier one, before the server began it anew.
-DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, bool isFirstTurn) {
+DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, Turn turn) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     // Of a job that waits the server doesn't tell what keeps the printer.
     const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
-    // Its cable slipped while the sheet came out, or the server stopped when a network printer had all of it: later,
-    // the server would print the whole job again.
-    const bool isAllSent = std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
-    const bool isInterrupted = printer && job.begunAt > 0 && (printer->state == CupsQueue::Stopped || isAllSent);
+    // Its cable slipped while the sheet came out, or the server stopped meanwhile: it would print the whole job again.
+    const bool mayPrintAgain = printer && job.begunAt > 0 && (printer->state == CupsQueue::Stopped || isAllSent(job));
+    const bool isInterrupted = mayPrintAgain || (turn == Turn::Again && job.state == CupsJob::Processing);
     const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
     const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
     // The system's own USB backend waits for a printer that is off.
     const bool isAway =
         job.state == CupsJob::Processing && job.message.starts_with("Waiting for printer to become available");
-    const Obstacle refusal = !isFirstTurn ? Obstacle::None
-                             : isAway     ? Obstacle::NotReady
-                             : hasFailed  ? refusalOf(job)
-                                          : Obstacle::None;
+    const Obstacle refusal = turn != Turn::First ? Obstacle::None
+                             : isAway            ? Obstacle::NotReady
+                             : hasFailed         ? refusalOf(job)
+                                                 : Obstacle::None;
     if (refusal != Obstacle::None) {
         const bool isOut = takeOut(cups, queue, job);
         if (isInterrupted) letGoOn(cups, queue);
@@ -189,8 +196,8 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     }
 }
 
-DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, bool isFirstTurn) {
-    DriverJobState state = settledStateOf(cups, queue, job, isFirstTurn);
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, Turn turn) {
+    DriverJobState state = settledStateOf(cups, queue, job, turn);
     state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
     return state;
 }
@@ -346,17 +353,23 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
     const QString queue = arguments["printer"].toString() + "-";
     if (!job.startsWith(queue) || job.mid(queue.size()).toInt() <= 0)
         throw UncertainPrintError("系统打印回执无效，请核对队列，任务不会自动重发");
-    firstTurns_[job] = std::make_shared<std::atomic<std::time_t>>(0);
+    firstTurns_[job] = std::make_shared<FirstTurn>();
     co_return job;
 }
 
 QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
-    const auto ask = [printerId, job, firstTurn = firstTurns_.value(job)]() -> DriverJobState {
+    const auto ask = [printerId, job, first = firstTurns_.value(job)]() -> DriverJobState {
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        if (firstTurn && *firstTurn == 0) *firstTurn = known->begunAt;
-        return stateOf(cups, queueName(cups, printerId), *known, firstTurn && *firstTurn == known->begunAt);
+        Turn turn = Turn::Later;
+        if (first) {
+            if (first->begunAt == 0) first->begunAt = known->begunAt;
+            if (first->begunAt == known->begunAt) turn = Turn::First;
+            if (turn == Turn::First && isAllSent(*known)) first->isAllSent = true;
+            if (turn == Turn::Later && first->isAllSent) turn = Turn::Again;
+        }
+        return stateOf(cups, queueName(cups, printerId), *known, turn);
     };
     const DriverJobState state = co_await answered(ask);
     if (state.status != PrintJobStatus::Printing) firstTurns_.remove(job);
@@ -383,7 +396,7 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, false);
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, Turn::Later);
         return state;
     };
     co_return co_await answered(ask);

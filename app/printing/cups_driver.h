@@ -28,8 +28,12 @@ private:
     QCoro::Task<QVariantMap> askMachine(QString method, QVariantMap arguments);
 
     MethodChannel &channel_;
-    // When the server began each job that this run of the booth has sent; 0: not yet.
-    QHash<QString, std::shared_ptr<std::atomic<std::time_t>>> firstTurns_;
+    // How the printer first got a job.
+    struct FirstTurn {
+        std::atomic<std::time_t> begunAt = 0; // by the server; 0: not yet
+        std::atomic<bool> isAllSent = false;
+    };
+    QHash<QString, std::shared_ptr<FirstTurn>> firstTurns_; // of each job that this run of the booth has sent
 };
 
 PrinterInfo describeQueue(const CupsQueue &queue);

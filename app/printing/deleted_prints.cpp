@@ -7,9 +7,10 @@ namespace {
 
 // The event's folder may have moved since the order, and the AI may have painted the print in another style since.
 QString placeInEvent(const QString &file) {
-    const auto name = PhotoName::parse(file.section('/', -1));
-    const bool isStyled = name && !name->effect.isEmpty();
-    return isStyled ? file.section('/', -2, -2) + "/" + name->number + " AI" : file.section('/', -2);
+    auto name = PhotoName::parse(file.section('/', -1));
+    if (!name || name->effect.isEmpty()) return file.section('/', -2);
+    name->effect = "AI";
+    return file.section('/', -2, -2) + "/" + name->text();
 }
 
 // The last to print comes first: no other one begins while they are cancelled.
@@ -22,21 +23,18 @@ std::vector<PrintJobRef> printsOf(const PrintHistory &history, const DeletedPhot
         return photos.files.contains(record.photoFile) ||
                (isOfEvent && places.contains(placeInEvent(record.photoFile)));
     };
-    const auto isOfAnother = [&](const PrintJobRef &record) {
-        return !record->photoFile.isEmpty() && !isNamed(*record);
+    const auto isDeleted = [&](const PrintJob &record) {
+        if (!record.photoFile.isEmpty()) return isNamed(record);
+        if (record.eventId != photos.eventId) return false;
+        const PrintedPhoto photo = photoOf(history, record);
+        const auto named = std::find_if(photo.records.begin(), photo.records.end(),
+                                        [](const PrintJobRef &other) { return !other->photoFile.isEmpty(); });
+        return named == photo.records.end() ? photos.photoIds.contains(photoKey(record)) : isNamed(**named);
     };
     std::vector<PrintJobRef> prints;
     const auto &records = history.records();
-    for (auto record = records.rbegin(); record != records.rend(); ++record) {
-        const PrintJob &job = **record;
-        if (job.remote) continue;
-        bool isDeleted = isNamed(job);
-        if (job.photoFile.isEmpty() && job.eventId == photos.eventId && photos.photoIds.contains(photoKey(job))) {
-            const PrintedPhoto photo = photoOf(history, job);
-            isDeleted = std::none_of(photo.records.begin(), photo.records.end(), isOfAnother);
-        }
-        if (isDeleted) prints.push_back(*record);
-    }
+    std::copy_if(records.rbegin(), records.rend(), std::back_inserter(prints),
+                 [&](const PrintJobRef &record) { return !record->remote && isDeleted(*record); });
     return prints;
 }
 

@@ -254,7 +254,15 @@ QCoro::Task<QStringList> PrintHistoryStore::removePictures(std::vector<PrintJobR
         return left;
     };
     const QStringList left = co_await async::inWorker(remove);
-    emit changed();
+    const Edit forget = [](PrintJob &job) {
+        job.photoId = photoKey(job); // which may be made of these names
+        for (QString *name : {&job.previewAsset, &job.srcAsset, &job.inputAsset, &job.documentAsset})
+            name->clear();
+    };
+    for (const PrintJobRef &record : records) {
+        const QString key = recordKey(*record);
+        co_await change(key, forget);
+    }
     co_return QStringList(left);
 }
 

@@ -1,8 +1,32 @@
 #include "session/filter_page_state.h"
 
 #include "base/worker.h"
+#include "photos/photo_names.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+
+#include <QDir>
+
+using namespace std::chrono_literals;
+
+// At the guest's wish. A disk that has gone tells nothing, and one in a new style lies beside the old one's place.
+static bool isDeleted(const QString &print) {
+    const QFileInfo file(print);
+    const auto name = PhotoName::parse(file.fileName());
+    const QString any = name ? name->number + "*" + name->extension : file.fileName();
+    return file.dir().exists() && file.dir().entryList({any}, QDir::Files).isEmpty();
+}
+
+static QCoro::Task<bool> wasDeleted(QFuture<QString> stored) {
+    const QString print = stored.isFinished() && stored.resultCount() > 0 ? stored.result() : QString();
+    const auto look = [print] { return !print.isEmpty() && isDeleted(print); };
+    try {
+        auto looking = async::withTimeout(async::inOwnThread(look), 2s);
+        co_return co_await looking;
+    } catch (const async::TimedOut &) { // nobody waits for a slow disk
+        co_return false;
+    }
+}
 
 FilterPageState::FilterPageState(const BeautySettings &settings) : settings_(settings) {
     connect(&settings, &BeautySettings::changed, this, &FilterPageState::changed);
@@ -35,6 +59,8 @@ QCoro::Task<FinishedPrint> FilterPageState::colouredPrint() const {
     // Of this guest, also if the next one begins meanwhile.
     FinishedPrint print = print_.picture.isEmpty() ? FinishedPrint{photos_.value(0)} : print_;
     if (print.picture.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
+    auto looking = wasDeleted(print.file);
+    if (co_await looking) throw Problem("最新的成片已被删除", "no_print");
     auto preparing = settings_.filters().custom().prepare(filterId_);
     co_await preparing;
     const PhotoLook look = this->look();

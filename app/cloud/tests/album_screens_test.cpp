@@ -361,9 +361,9 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
         job.createdAt = QDateTime::currentDateTime();
         job.srcAsset = async::wait(booth_.history.saveSource(name, picture("green")));
         async::wait(booth_.history.add(job));
-        return *booth_.history.history().byKey(name);
+        return name;
     };
-    const PrintJob done = printed("done", print), unnamed = printed("unnamed", {}), kept = printed("kept", others);
+    const QString done = printed("done", print), unnamed = printed("unnamed", {}), kept = printed("kept", others);
     QStringList told;
     QObject::connect(&composites_, &CompositeStore::compositeRemoved,
                      [&](const QString &, const QString &path) { told << path; });
@@ -385,9 +385,12 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     const PrintHistory &history = booth_.history.history();
     EXPECT_EQ(history.byKey(unwanted)->status, PrintJobStatus::Cancelled);
     EXPECT_FALSE(history.byKey(wanted)->isOver());
-    for (const PrintJob &job : {done, unnamed, *history.byKey(unwanted)})
-        EXPECT_FALSE(canPrintFrom(booth_.history, job)) << job.id.toStdString();
-    EXPECT_TRUE(canPrintFrom(booth_.history, kept) && canPrintFrom(booth_.history, *history.byKey(wanted)));
+    for (const QString &key : {done, unnamed, unwanted}) {
+        EXPECT_EQ(history.byKey(key)->srcAsset, "");
+        EXPECT_THROW(async::wait(printing_.reprint(key)), Problem);
+    }
+    for (const QString &key : {kept, wanted})
+        EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(key)));
     EXPECT_EQ(history.printedCopies(event.id), 3);
 
     // The print in an AI style goes with the photo that was painted for it.

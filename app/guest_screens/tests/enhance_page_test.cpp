@@ -47,6 +47,14 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     EXPECT_EQ(state.filterId(), noFilter);
     ASSERT_TRUE(page::click(view, "enhancePrint"));
     EXPECT_EQ(navigator.currentRoute(), "/print-queue");
+    const QString print = folder.filePath("D0001.jpg");
+    replaceFile(print, photo);
+    state.setGroup({photo}, {.picture = photo, .file = QtFuture::makeReadyFuture(print)});
+    const QString restyled = folder.filePath("D0001-效果_0123456789abcdef.jpg");
+    QFile::rename(print, restyled);
+    EXPECT_EQ(async::wait(state.colouredPrint()).picture, photo);
+    QFile::remove(restyled); // at the guest's wish
+    EXPECT_THROW(async::wait(state.colouredPrint()), Problem);
     state.clearGroup(); // the next guest begins
     EXPECT_FALSE(model.picture().isValid());
 }

@@ -720,22 +720,31 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
 }
 
 // The booth ended while it was in a printer without paper, so nobody follows it any more.
-TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEvent) {
-    makeTrouble("photo", "paper-out");
-    PrintRequest order = request("interrupted");
-    order.eventId = "deleted";
-    const QString reference = submit(order).jobId;
-    ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
-    service.stop();
-    ASSERT_TRUE(async::finishAll(5s));
+TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEventOrPhoto) {
+    for (const bool isPhoto : {false, true}) {
+        makeTrouble("photo", "paper-out");
+        PrintRequest order = request("interrupted");
+        order.eventId = isPhoto ? "party" : "deleted";
+        order.file = QtFuture::makeReadyFuture(QString("/album/D0001.jpg"));
+        PrintBooth before(folder.path());
+        const SubmissionReceipt receipt = async::wait(before.service.submitPrint(order));
+        const QString key = receipt.records.first();
+        ASSERT_TRUE(waitFor([&] { return before.store.history().byKey(key)->id.startsWith("photo-"); }));
+        before.service.stop();
+        ASSERT_TRUE(async::finishAll(5s));
 
-    PrintBooth next(folder.path());
-    async::wait(cancelPrintsOf(next.service, "deleted"));
-    EXPECT_TRUE(waitFor(isServerIdle));
-    QFile::remove(server.folder("photo") + "/paper-out");
-    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
-    next.service.stop();
-    EXPECT_TRUE(async::finishAll(5s));
+        PrintBooth next(folder.path());
+        if (isPhoto)
+            EXPECT_EQ(async::wait(forgetPrintsOf(next.service, {"party", {"/moved/album/D0001.jpg"}, {}})), "");
+        else
+            async::wait(cancelPrintsOf(next.service, "deleted"));
+        EXPECT_TRUE(waitFor(isServerIdle));
+        QFile::remove(server.folder("photo") + "/paper-out");
+        EXPECT_EQ(server.pagesTitled("photo", receipt.jobId), 0);
+        EXPECT_EQ(canPrintFrom(next.store, *next.store.history().byKey(key)), !isPhoto); // an event may come back
+        next.service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+    }
 }
 
 // The booth tries a printer that is off now and then. Just as it does, nothing seems to keep the job.
@@ -810,18 +819,27 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
 // A network printer has the whole sheet, and prints it without the server.
 TEST_F(PrinterServiceTest, AServerThatStopsWhileASheetComesOutPrintsItOnce) {
     makeTrouble("photo", "slow");
-    const QString reference = submit(request("coming-out")).jobId, key = recordKey(newest());
-    ASSERT_TRUE(waitFor([&] { return server.pagesTitled("photo", reference) == 1; }));
+    submit(request("coming-out"));
+    const QString key = recordKey(newest());
+    const auto isAllSent = [&] {
+        const int number = store.history().byKey(key)->id.section('-', 1).toInt();
+        const auto job = CupsClient().job(number);
+        return job && job->printerReasons == std::vector<std::string>{"cups-waiting-for-job-completed"};
+    };
+    ASSERT_TRUE(waitFor(isAllSent));
+    QTest::qWait(1100); // the server tells its turns apart by the second
     server.stop();
     QFile::remove(server.folder("photo") + "/slow");
-    QFile::remove(server.folder("photo") + "/job-" + store.history().byKey(key)->id.section('-', 1) + ".pdf");
+    makeTrouble("photo", "paper-out"); // it may begin the job at once, or at its next start
     server.start();
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
     server.stop(); // another day
+    QFile::remove(server.folder("photo") + "/paper-out");
+    const qsizetype printed = server.pages("photo").size();
     server.start();
     submit(request("next-guest"));
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
-    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
+    EXPECT_EQ(server.pages("photo").size(), printed + 1);
 }
 
 // The sheet may have come out before the server stopped. What the printer says afterwards is of the second turn.
