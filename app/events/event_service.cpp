@@ -281,6 +281,19 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
     co_return isNews;
 }
 
+QCoro::Task<> EventService::noteTold(QList<Event> events) {
+    const auto note = [this, events](State &state) {
+        for (const Event &event : events) {
+            const auto known = state.changed.find(event.id);
+            if (known == state.changed.end()) continue;
+            *known = knownElsewhere(event);
+            const Event *const present = find(event.id); // it may have changed while they were told
+            if (present && *known == knownElsewhere(*present)) state.changed.erase(known);
+        }
+    };
+    return change(note);
+}
+
 // Events that were deleted here and are newer there: the bin knows their folders and welcome texts.
 QCoro::Task<QList<Event>> EventService::readDeleted(SharedEvents others) {
     co_await load();

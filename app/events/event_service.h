@@ -62,6 +62,8 @@ public:
     QCoro::Task<> adopt(Event event);
     // Takes over what is newer elsewhere. True if the others should get this booth's list.
     QCoro::Task<bool> merge(SharedEvents others);
+    // The others have these now. What is taken back here afterwards is news to them.
+    QCoro::Task<> noteTold(QList<Event> events);
     const QMap<QString, qint64> &deletedEvents() const { return state_.deleted; }
 
     // Counters follow the files and the print history. They are no edits: another booth's edit stays newer.

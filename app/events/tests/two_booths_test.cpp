@@ -16,6 +16,7 @@ struct Store {
         list = {{}, booth.events.deletedEvents()};
         for (const Event &event : booth.events.events())
             list.events << toCloudJson(event);
+        async::wait(booth.events.noteTold(booth.events.events()));
     }
 };
 
