@@ -121,6 +121,7 @@ QJsonObject toJson(const Event &event) {
     const RecordWriter write(object);
     write("id", event.id);
     write("updatedAtMs", event.updatedAt);
+    if (event.statusAt) write("statusAtMs", event.statusAt);
     visitPhotographer(event, write);
     const NullTextWriter writeText(object);
     visitPhotographerTexts(event, writeText);
@@ -143,6 +144,7 @@ std::optional<Event> eventFromJson(const QJsonObject &object) {
         read("eventType", event.type);
         read("compositeFolder", event.compositeFolder);
         read("updatedAtMs", event.updatedAt);
+        read("statusAtMs", event.statusAt);
         const QJsonValue welcome = object["welcomeConfig"];
         if (welcome.isObject())
             event.welcome = welcomeFromJson(welcome.toObject());
@@ -159,6 +161,7 @@ QJsonObject toCloudJson(const Event &event) {
     const RecordWriter write(object);
     write("eventId", event.id);
     write("updatedAt", event.updatedAt);
+    if (event.statusAt) write("statusAt", event.statusAt);
     return object;
 }
 
@@ -173,10 +176,12 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
         readShared(fresh, read);
         read("eventId", fresh.id);
         read("updatedAt", fresh.updatedAt);
+        read("statusAt", fresh.statusAt);
     } catch (const Problem &) {
         return {};
     }
     if (!event.id.isEmpty() && fresh.id != event.id) return {};
+    if (!fresh.statusAt && fresh.status == event.status) fresh.statusAt = event.statusAt; // an earlier release's word
     fresh.type = event.type;
     fresh.welcome = event.welcome;
     fresh.photographerTemplateIds = event.photographerTemplateIds;

@@ -59,6 +59,7 @@ struct Event {
 
     QDateTime createdAt;
     std::optional<qint64> updatedAt; // ms since the epoch; the newer copy of two booths wins
+    std::optional<qint64> statusAt;  // the same for its last start or end; earlier releases don't tell it
 
     bool operator==(const Event &) const = default;
 };

@@ -179,8 +179,10 @@ QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> a
 QCoro::Task<> EventService::activate(QString eventId, QDateTime chosenAt) {
     const auto start = [eventId, chosenAt](State &state) {
         Event &event = getForChange(state, eventId);
+        const bool isStart = event.status != EventStatus::Ongoing || chosenAt.isValid();
         event.status = EventStatus::Ongoing;
         stamp(event);
+        if (isStart) event.statusAt = event.updatedAt;
         state.activeEventId = eventId;
         state.chosenAt = chosenAt;
     };
@@ -193,6 +195,7 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
         Event &event = getForChange(state, eventId);
         event.status = status;
         stamp(event);
+        event.statusAt = event.updatedAt;
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
     };
     return change(set);
@@ -269,6 +272,7 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
             if (!isRunning) continue; // somebody has edited it who hadn't heard of its start
             state.changed[event.id] = knownElsewhere(event);
             event.status = EventStatus::Ongoing;
+            event.statusAt = find(event.id)->statusAt;
             stamp(event);
         }
         std::stable_sort(state.events.begin(), state.events.end(), isLaterEvent);
