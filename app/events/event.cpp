@@ -121,10 +121,12 @@ QJsonObject toJson(const Event &event) {
     const RecordWriter write(object);
     write("id", event.id);
     write("updatedAtMs", event.updatedAt);
+    if (event.statusAt) write("statusAtMs", event.statusAt);
     visitPhotographer(event, write);
     const NullTextWriter writeText(object);
     visitPhotographerTexts(event, writeText);
     writeText("eventType", event.type);
+    if (!event.folderMark.isEmpty()) write("folderMark", event.folderMark);
     object["welcomeConfig"] = toJson(event.welcome);
     return object;
 }
@@ -141,8 +143,10 @@ std::optional<Event> eventFromJson(const QJsonObject &object) {
         visitPhotographerTexts(event, read);
         read("id", event.id);
         read("eventType", event.type);
+        read("folderMark", event.folderMark);
         read("compositeFolder", event.compositeFolder);
         read("updatedAtMs", event.updatedAt);
+        read("statusAtMs", event.statusAt);
         const QJsonValue welcome = object["welcomeConfig"];
         if (welcome.isObject())
             event.welcome = welcomeFromJson(welcome.toObject());
@@ -159,6 +163,7 @@ QJsonObject toCloudJson(const Event &event) {
     const RecordWriter write(object);
     write("eventId", event.id);
     write("updatedAt", event.updatedAt);
+    if (event.statusAt) write("statusAt", event.statusAt);
     return object;
 }
 
@@ -173,10 +178,12 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
         readShared(fresh, read);
         read("eventId", fresh.id);
         read("updatedAt", fresh.updatedAt);
+        read("statusAt", fresh.statusAt);
     } catch (const Problem &) {
         return {};
     }
     if (!event.id.isEmpty() && fresh.id != event.id) return {};
+    if (!fresh.statusAt && fresh.status == event.status) fresh.statusAt = event.statusAt; // an earlier release's word
     fresh.type = event.type;
     fresh.welcome = event.welcome;
     fresh.photographerTemplateIds = event.photographerTemplateIds;
@@ -186,6 +193,7 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
     fresh.thirdPartyRetouchOutDir = event.thirdPartyRetouchOutDir;
     fresh.negativeFolder = event.negativeFolder;
     fresh.compositeFolder = event.compositeFolder;
+    fresh.folderMark = event.folderMark;
     fresh.shotCount = event.shotCount;
     fresh.printedCount = event.printedCount;
     return fresh;

@@ -46,6 +46,7 @@ struct Event {
 
     QString negativeFolder;
     QString compositeFolder;
+    QString folderMark; // behind the name of the photos' folder here, if another booth has made the event
     qint64 shotCount = 0;
     qint64 printedCount = 0;
 
@@ -59,6 +60,7 @@ struct Event {
 
     QDateTime createdAt;
     std::optional<qint64> updatedAt; // ms since the epoch; the newer copy of two booths wins
+    std::optional<qint64> statusAt;  // the same for its last start or end; earlier releases don't tell it
 
     bool operator==(const Event &) const = default;
 };

@@ -13,12 +13,14 @@ bool isSafeId(const QString &id) {
     return form.match(id).hasMatch();
 }
 
-// What travels, in a form that is the same on every booth.
+// What travels, in a form that is the same on every booth, also on those with an earlier release.
 QByteArray sharedPart(const Event &event) {
     Event bare;
     bare.id = event.id;
     bare.date = bare.createdAt = QDateTime::fromMSecsSinceEpoch(0);
-    return json::compact(toCloudJson(withCloudJson(bare, toCloudJson(event)).value_or(bare)));
+    Event shared = withCloudJson(bare, toCloudJson(event)).value_or(bare);
+    shared.statusAt.reset();
+    return json::compact(toCloudJson(shared));
 }
 
 bool isNewer(const Event &event, const Event &present) {
@@ -27,16 +29,24 @@ bool isNewer(const Event &event, const Event &present) {
     return sharedPart(event) > sharedPart(present);
 }
 
+// Whose status counts: the one that was said last, also where an event is started again that the other booth ended.
+const Event &lastStatus(const Event &newer, const Event &older, const KnownElsewhere &known) {
+    if (newer.statusAt && older.statusAt) return *newer.statusAt >= *older.statusAt ? newer : older;
+    return newer.status != known.status ? newer : older;
+}
+
 // `present` was changed here since the others had it like `known`, and they have another word since.
 Event joined(const Event &present, const Event &theirs, const KnownElsewhere &known) {
     const bool areTheirsNewer = isNewer(theirs, present);
     const Event &newer = areTheirsNewer ? theirs : present, &older = areTheirsNewer ? present : theirs;
-    const bool isEdited = knownElsewhere(newer).rest != known.rest, isStatusNew = newer.status != known.status;
+    const bool isEdited = knownElsewhere(newer).rest != known.rest;
+    const Event &last = lastStatus(newer, older, known);
     Event result = isEdited ? newer : older;
-    result.status = isStatusNew ? newer.status : older.status;
+    result.status = last.status;
+    result.statusAt = last.statusAt;
     result.updatedAt = newer.updatedAt;
     for (const Event *one : {&present, &theirs})
-        if (knownElsewhere(result) == knownElsewhere(*one)) return *one;
+        if (knownElsewhere(result) == knownElsewhere(*one) && result.statusAt == one->statusAt) return *one;
     result.updatedAt = newer.updatedAt.value_or(0) + 1; // nobody has said that yet
     return result;
 }

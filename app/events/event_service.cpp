@@ -9,6 +9,7 @@
 #include "platform/app_paths/app_paths.h"
 
 #include <QFileInfo>
+#include <QRandomGenerator>
 
 using namespace std::chrono_literals;
 
@@ -22,6 +23,13 @@ void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
 
 // Examples that an earlier release put into every list.
 bool isSeed(const Event &event) { return event.id == "evt-001" || event.id == "evt-002" || event.id == "evt-003"; }
+
+// The same for all events that other booths have made.
+QString markOfBooth(const QList<Event> &events) {
+    for (const Event &event : events)
+        if (!event.folderMark.isEmpty()) return event.folderMark;
+    return "_" + QString::number(QRandomGenerator::global()->bounded(36 * 36, 36 * 36 * 36), 36).toUpper();
+}
 
 void stamp(Event &event) { event.updatedAt = nextStamp(event, QDateTime::currentMSecsSinceEpoch()); }
 
@@ -107,6 +115,11 @@ QStringList EventService::compositeFolders() const {
     return folders;
 }
 
+QString EventService::folderMarkOf(const QString &eventId) const {
+    const Event *const event = find(eventId);
+    return event ? event->folderMark : QString();
+}
+
 static bool isUsedByOthers(const QString &negativeFolder, const Event &event, const QList<Event> &others) {
     const QString prints = compositeFolderOf({.negativeFolder = negativeFolder});
     return std::any_of(others.begin(), others.end(), [&](const Event &other) {
@@ -179,8 +192,10 @@ QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> a
 QCoro::Task<> EventService::activate(QString eventId, QDateTime chosenAt) {
     const auto start = [eventId, chosenAt](State &state) {
         Event &event = getForChange(state, eventId);
+        const bool isStart = event.status != EventStatus::Ongoing || chosenAt.isValid();
         event.status = EventStatus::Ongoing;
         stamp(event);
+        if (isStart) event.statusAt = event.updatedAt;
         state.activeEventId = eventId;
         state.chosenAt = chosenAt;
     };
@@ -193,6 +208,7 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
         Event &event = getForChange(state, eventId);
         event.status = status;
         stamp(event);
+        event.statusAt = event.updatedAt;
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
     };
     return change(set);
@@ -217,7 +233,9 @@ QCoro::Task<> EventService::remove(QString eventId) {
         state.changed.remove(eventId);
         if (state.activeEventId == eventId) state.activeEventId.clear();
     };
-    return change(remove);
+    auto removing = change(remove);
+    co_await removing;
+    emit deletedHere(eventId);
 }
 
 QCoro::Task<> EventService::restore(Event event) {
@@ -265,10 +283,12 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
         state.changed = merged.changed;
         for (Event &event : state.events) {
             if (!find(event.id)) giveFoldersBack(event, state.events);
+            if (!find(event.id) && !own.deleted.contains(event.id)) event.folderMark = markOfBooth(state.events);
             const bool isRunning = event.id == state.activeEventId && event.status == EventStatus::Upcoming;
             if (!isRunning) continue; // somebody has edited it who hadn't heard of its start
             state.changed[event.id] = knownElsewhere(event);
             event.status = EventStatus::Ongoing;
+            event.statusAt = find(event.id)->statusAt;
             stamp(event);
         }
         std::stable_sort(state.events.begin(), state.events.end(), isLaterEvent);
@@ -279,6 +299,19 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
     auto merging = change(merge);
     co_await merging;
     co_return isNews;
+}
+
+QCoro::Task<> EventService::noteTold(QList<Event> events) {
+    const auto note = [this, events](State &state) {
+        for (const Event &event : events) {
+            const auto known = state.changed.find(event.id);
+            if (known == state.changed.end()) continue;
+            *known = knownElsewhere(event);
+            const Event *const present = find(event.id); // it may have changed while they were told
+            if (present && *known == knownElsewhere(*present)) state.changed.erase(known);
+        }
+    };
+    return change(note);
 }
 
 // Events that were deleted here and are newer there: the bin knows their folders and welcome texts.

@@ -29,6 +29,7 @@ public:
     bool isDeleted(const QString &eventId) const override { return state_.deleted.contains(eventId); }
     std::optional<QString> compositeFolderOf(const QString &eventId) const override;
     QStringList compositeFolders() const override;
+    QString folderMarkOf(const QString &eventId) const override;
 
     // What the operator must know about the stored events and the settings beside them; empty if all could be read.
     QString problem() const;
@@ -62,6 +63,8 @@ public:
     QCoro::Task<> adopt(Event event);
     // Takes over what is newer elsewhere. True if the others should get this booth's list.
     QCoro::Task<bool> merge(SharedEvents others);
+    // The others have these now. What is taken back here afterwards is news to them.
+    QCoro::Task<> noteTold(QList<Event> events);
     const QMap<QString, qint64> &deletedEvents() const { return state_.deleted; }
 
     // Counters follow the files and the print history. They are no edits: another booth's edit stays newer.
@@ -75,6 +78,7 @@ signals:
     void countsChanged(const QString &eventId);
     void activeEventChanged();
     void eventDeleted(const QString &eventId); // here or on another booth
+    void deletedHere(const QString &eventId);  // the same again, by this booth's operator
     void eventReturned(const QString &eventId);
 
 private:

@@ -85,7 +85,9 @@ QCoro::Task<> EventSync::exchange() {
 
     api_.checkConnection(connection);
     sentOver_ = connection; // unless it changes meanwhile
-    QJsonObject body = listFor(store);
+    QList<Event> told = events_.events();
+    told.removeIf([&](const Event &event) { return !owners_.isOf(event.id, store); });
+    QJsonObject body = listFor(store, told);
     if (answer["revision"].isDouble()) body["baseRevision"] = answer["revision"];
     if (answer["syncScope"].isString()) body["syncScope"] = answer["syncScope"];
     auto writing = api_.askAsMachine({.method = "POST", .path = "/api/events", .body = body, .limit = 15s});
@@ -96,6 +98,8 @@ QCoro::Task<> EventSync::exchange() {
         sentOver_ = -1;
         throw;
     }
+    auto noting = events_.noteTold(told);
+    co_await noting;
 }
 
 // What the answer says of the store's events. Those that no other store has had are its own from now on.
@@ -111,10 +115,10 @@ QCoro::Task<SharedEvents> EventSync::readFor(QString store, QJsonObject answer) 
     co_return others;
 }
 
-QJsonObject EventSync::listFor(const QString &store) const {
+QJsonObject EventSync::listFor(const QString &store, const QList<Event> &told) const {
     QJsonArray events;
-    for (const Event &event : events_.events())
-        if (owners_.isOf(event.id, store)) events << toCloudJson(event);
+    for (const Event &event : told)
+        events << toCloudJson(event);
     QJsonObject deleted;
     for (auto mark = events_.deletedEvents().begin(); mark != events_.deletedEvents().end(); ++mark)
         if (owners_.isOf(mark.key(), store)) deleted[mark.key()] = *mark;

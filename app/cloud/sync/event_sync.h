@@ -22,7 +22,7 @@ private:
     QCoro::Task<> claimOwn();
     QCoro::Task<> exchange();
     QCoro::Task<SharedEvents> readFor(QString store, QJsonObject answer);
-    QJsonObject listFor(const QString &store) const;
+    QJsonObject listFor(const QString &store, const QList<Event> &told) const;
     void startSync();
 
     VendorApi &api_;

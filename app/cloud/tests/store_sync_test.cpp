@@ -72,6 +72,18 @@ TEST_F(StoreSyncTest, TwoBoothsAgreeInTheEnd) {
     EXPECT_EQ(namesOf(one_->events), namesOf(other_->events));
 }
 
+TEST_F(StoreSyncTest, WhatIsTakenBackAtOnceDoesntReturn) {
+    const QString event = one_->add("婚礼").id;
+    for (const double sum : {3000, 300, 3000}) {
+        async::wait(one_->events.edit(event, [sum](Event &event) { event.depositAmount = sum; }));
+        ASSERT_TRUE(async::finishAll(10s)); // the server has it
+    }
+    for (StoreBooth *booth : {one_.get(), other_.get()}) {
+        booth->share();
+        EXPECT_EQ(booth->events.find(event)->depositAmount, 3000);
+    }
+}
+
 TEST_F(StoreSyncTest, AnotherStoreSeesNothingOfIt) {
     one_->add("婚礼");
     one_->share();

@@ -3,6 +3,7 @@
 
 #include <QRandomGenerator>
 #include <QTemporaryDir>
+#include <QThread>
 #include <gtest/gtest.h>
 
 namespace {
@@ -16,6 +17,7 @@ struct Store {
         list = {{}, booth.events.deletedEvents()};
         for (const Event &event : booth.events.events())
             list.events << toCloudJson(event);
+        async::wait(booth.events.noteTold(booth.events.events()));
     }
 };
 
@@ -77,6 +79,43 @@ TEST(TwoBooths, AStartSaysNothingAboutThePaymentNorAPaymentAboutTheStart) {
     }
 }
 
+// Booths without a line are started and ended as well, and the office corrects what it has just entered.
+TEST(TwoBooths, TheLastStartOrEndCountsAndWhatIsTakenBackStaysSo) {
+    QRandomGenerator random(47);
+    const QTemporaryDir folders[2];
+    Booth booths[]{Booth(folders[0].path()), Booth(folders[1].path())};
+    Store store;
+    const QString fair = booths[0].add("Fair").id;
+    EventStatus last = EventStatus::Upcoming;
+    double paid = 0;
+    for (int day = 0; day < 40; ++day) {
+        for (int step = 0; step < 6; ++step) {
+            Booth &booth = booths[random.bounded(2)];
+            const Event *const event = booth.events.find(fair);
+            const int move = event ? random.bounded(5) : 4;
+            QThread::msleep(3); // no two words at the same time
+            if (move == 0) {
+                async::wait(booth.events.choose(fair));
+                last = EventStatus::Ongoing;
+            } else if (move == 1 && event->status != EventStatus::Completed) {
+                async::wait(booth.events.setStatus(fair, EventStatus::Completed));
+                last = EventStatus::Completed;
+            } else if (move == 2 && &booth == &booths[1]) {
+                paid = paid == 300 ? 3000 : 300;
+                async::wait(booth.events.edit(fair, [paid](Event &event) { event.depositAmount = paid; }));
+            } else {
+                store.sync(booth);
+            }
+        }
+        for (int round = 0; round < 4; ++round)
+            store.sync(booths[round % 2]);
+        for (const Booth &booth : booths) {
+            ASSERT_EQ(booth.events.find(fair)->status, last) << day;
+            ASSERT_EQ(booth.events.find(fair)->depositAmount.value_or(0), paid) << day;
+        }
+    }
+}
+
 // Both booths serve guests, and what was made of their photos comes when they have gone, whatever became of the event.
 TEST(TwoBooths, EveryDeletedEventCanBeRestoredWithAllItsPhotos) {
     struct BoothWithBin : Booth {
@@ -126,6 +165,23 @@ TEST(TwoBooths, EveryDeletedEventCanBeRestoredWithAllItsPhotos) {
         for (const QString &photo : booth.photos)
             EXPECT_TRUE(QFile::exists(photo)) << photo.toStdString();
     }
+}
+
+// Whoever hands over the photos copies both booths' folders onto one disk.
+TEST(TwoBooths, TheirFoldersOfAnEventHaveDifferentNames) {
+    const QTemporaryDir folders[2];
+    Booth booths[]{Booth(folders[0].path()), Booth(folders[1].path())};
+    Store store;
+    const Event party = booths[0].add("婚礼");
+    for (Booth &booth : booths) {
+        booth.setRoot(booth.folder + "/photos");
+        store.sync(booth);
+    }
+    const QString made = booths[0].start(party).folder, there = booths[1].start(party).folder;
+    EXPECT_EQ(QFileInfo(made).fileName(), "婚礼");
+    EXPECT_NE(QFileInfo(there).fileName(), "婚礼");
+    booths[1].setRoot(booths[0].folder + "/photos"); // one network folder for both
+    EXPECT_EQ(booths[1].start(party).folder, made);
 }
 
 // An earlier release on the other booth sends its whole record.
