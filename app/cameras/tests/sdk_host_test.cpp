@@ -87,16 +87,15 @@ TEST_F(SdkHostTest, ReadsPicturesHoweverAHostWritesThem) {
 
 TEST_F(SdkHostTest, ThePictureComesBackAfterACrashWithoutATouch) {
     play("frame skip 5 die");
+    bool hasCrashed = false; // perhaps before the first frame was decoded
     SdkHostDriver &driver = makeDriver();
     BoothCameras booth;
     booth.registry.add(driver);
     DriverPreview &preview = booth.service.previewSession("sony_sdk:0", driver);
     preview.acquire();
-    QSignalSpy shown(&preview, &DriverPreview::pictureChanged);
-    const auto shows = [&] { return waitFor([&] { return !preview.picture().isNull(); }); };
-    ASSERT_TRUE(shows());
-    ASSERT_TRUE(waitFor([&] { return preview.picture().isNull(); }));
-    ASSERT_TRUE(shows());
+    QObject::connect(&preview, &DriverPreview::pictureChanged, [&] { hasCrashed |= preview.picture().isNull(); });
+    ASSERT_TRUE(waitFor([&] { return hasCrashed; }));
+    ASSERT_TRUE(waitFor([&] { return !preview.picture().isNull(); }));
     EXPECT_NE(findCamera(booth.service.devices(), "sony_sdk:0"), nullptr);
     EXPECT_FALSE(async::wait(booth.hub.capture("sony_sdk:0")).isEmpty());
     preview.release();
