@@ -220,7 +220,9 @@ QCoro::Task<> EventService::remove(QString eventId) {
         state.changed.remove(eventId);
         if (state.activeEventId == eventId) state.activeEventId.clear();
     };
-    return change(remove);
+    auto removing = change(remove);
+    co_await removing;
+    emit deletedHere(eventId);
 }
 
 QCoro::Task<> EventService::restore(Event event) {

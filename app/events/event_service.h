@@ -77,6 +77,7 @@ signals:
     void countsChanged(const QString &eventId);
     void activeEventChanged();
     void eventDeleted(const QString &eventId); // here or on another booth
+    void deletedHere(const QString &eventId);  // the same again, by this booth's operator
     void eventReturned(const QString &eventId);
 
 private:

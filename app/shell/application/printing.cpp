@@ -101,7 +101,8 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
     });
-    QObject::connect(&events.events, &EventService::eventDeleted, &service, [this](const QString &eventId) {
+    // Another booth's operator doesn't see who waits here.
+    QObject::connect(&events.events, &EventService::deletedHere, &service, [this](const QString &eventId) {
         async::detach(&service, cancelWaitingPrints(service, eventId), [](const Problem &) {});
     });
     // Copies came out while it was deleted.

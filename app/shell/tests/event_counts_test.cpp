@@ -7,7 +7,8 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-// What waits for a printer goes with it. Another booth's prints come out, whether somebody deletes it or not.
+// What waits for a printer goes with it, unless another booth's operator deletes it: he doesn't see who waits here.
+// Another booth's prints come out, whether somebody deletes it or not.
 TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     QTemporaryDir folder;
     Channels channels;
@@ -26,9 +27,15 @@ TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     order.eventId = event.id;
     order.profiles = {PrinterProfile{.printerId = "mac_cups:switched-off"}};
     const QString waiting = async::wait(printing.service.submitPrint(order)).records.value(0);
+    const Event fair = async::wait(events.events.create(wish));
+    order.eventId = fair.id;
+    const QString ofFair = async::wait(printing.service.submitPrint(order)).records.value(0);
     ASSERT_FALSE(printing.history.history().byKey(waiting)->isOver());
+    async::wait(events.events.merge({{}, {{fair.id, *fair.updatedAt}}}));
+    ASSERT_FALSE(events.events.find(fair.id));
     async::wait(events.bin.remove(event.id, false));
     EXPECT_TRUE(waitFor([&] { return printing.history.history().byKey(waiting)->isOver(); }));
+    EXPECT_FALSE(printing.history.history().byKey(ofFair)->isOver());
 
     PrintJob job;
     job.id = job.recordId = "late";
