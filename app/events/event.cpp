@@ -126,6 +126,7 @@ QJsonObject toJson(const Event &event) {
     const NullTextWriter writeText(object);
     visitPhotographerTexts(event, writeText);
     writeText("eventType", event.type);
+    if (!event.folderMark.isEmpty()) write("folderMark", event.folderMark);
     object["welcomeConfig"] = toJson(event.welcome);
     return object;
 }
@@ -142,6 +143,7 @@ std::optional<Event> eventFromJson(const QJsonObject &object) {
         visitPhotographerTexts(event, read);
         read("id", event.id);
         read("eventType", event.type);
+        read("folderMark", event.folderMark);
         read("compositeFolder", event.compositeFolder);
         read("updatedAtMs", event.updatedAt);
         read("statusAtMs", event.statusAt);
@@ -191,6 +193,7 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
     fresh.thirdPartyRetouchOutDir = event.thirdPartyRetouchOutDir;
     fresh.negativeFolder = event.negativeFolder;
     fresh.compositeFolder = event.compositeFolder;
+    fresh.folderMark = event.folderMark;
     fresh.shotCount = event.shotCount;
     fresh.printedCount = event.printedCount;
     return fresh;

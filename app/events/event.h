@@ -46,6 +46,7 @@ struct Event {
 
     QString negativeFolder;
     QString compositeFolder;
+    QString folderMark; // behind the name of the photos' folder here, if another booth has made the event
     qint64 shotCount = 0;
     qint64 printedCount = 0;
 

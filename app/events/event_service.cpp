@@ -9,6 +9,7 @@
 #include "platform/app_paths/app_paths.h"
 
 #include <QFileInfo>
+#include <QRandomGenerator>
 
 using namespace std::chrono_literals;
 
@@ -22,6 +23,13 @@ void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
 
 // Examples that an earlier release put into every list.
 bool isSeed(const Event &event) { return event.id == "evt-001" || event.id == "evt-002" || event.id == "evt-003"; }
+
+// The same for all events that other booths have made.
+QString markOfBooth(const QList<Event> &events) {
+    for (const Event &event : events)
+        if (!event.folderMark.isEmpty()) return event.folderMark;
+    return "_" + QString::number(QRandomGenerator::global()->bounded(36 * 36, 36 * 36 * 36), 36).toUpper();
+}
 
 void stamp(Event &event) { event.updatedAt = nextStamp(event, QDateTime::currentMSecsSinceEpoch()); }
 
@@ -105,6 +113,11 @@ QStringList EventService::compositeFolders() const {
     for (const Event &event : state_.events)
         if (const QString folder = ::compositeFolderOf(event); !folder.isEmpty()) folders << folder;
     return folders;
+}
+
+QString EventService::folderMarkOf(const QString &eventId) const {
+    const Event *const event = find(eventId);
+    return event ? event->folderMark : QString();
 }
 
 static bool isUsedByOthers(const QString &negativeFolder, const Event &event, const QList<Event> &others) {
@@ -270,6 +283,7 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
         state.changed = merged.changed;
         for (Event &event : state.events) {
             if (!find(event.id)) giveFoldersBack(event, state.events);
+            if (!find(event.id) && !own.deleted.contains(event.id)) event.folderMark = markOfBooth(state.events);
             const bool isRunning = event.id == state.activeEventId && event.status == EventStatus::Upcoming;
             if (!isRunning) continue; // somebody has edited it who hadn't heard of its start
             state.changed[event.id] = knownElsewhere(event);

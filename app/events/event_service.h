@@ -29,6 +29,7 @@ public:
     bool isDeleted(const QString &eventId) const override { return state_.deleted.contains(eventId); }
     std::optional<QString> compositeFolderOf(const QString &eventId) const override;
     QStringList compositeFolders() const override;
+    QString folderMarkOf(const QString &eventId) const override;
 
     // What the operator must know about the stored events and the settings beside them; empty if all could be read.
     QString problem() const;

@@ -67,8 +67,8 @@ bool isTaken(const QString &folder) {
     return QDirIterator(folder, anyFile, QDirIterator::Subdirectories).hasNext();
 }
 
-QString newFolder(const EventManifest &event, const QString &root) {
-    const QString path = root + "/" + eventFolderName(event);
+QString newFolder(const EventManifest &event, const QString &root, const QString &mark) {
+    const QString path = root + "/" + eventFolderName(event) + mark;
     return isTaken(path) ? path + "_" + safeFileName(event.eventId, "event") : path;
 }
 
@@ -98,7 +98,7 @@ QString eventFolderName(const EventManifest &event) {
     return safeFileName(name, safeFileName(event.eventId, "event"));
 }
 
-EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot> &roots) {
+EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot> &roots, const QString &mark) {
     QString problem;
     const auto isUsable = [&](const std::function<void()> &prepare) {
         try {
@@ -133,7 +133,7 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
             const RootLock lock(root.path);
             folder = findEventFolders(event.eventId, {root.path}).value(0);
             if (!folder.isEmpty()) return makeWritable(folder);
-            folder = newFolder(event, root.path);
+            folder = newFolder(event, root.path, mark);
             makeWritable(folder);
             writeEventManifest(folder, event);
         };

@@ -30,8 +30,8 @@ struct EventFolder {
 };
 
 // The event's folder in one of the roots, or a new one in the first root that can be written; with its subfolders and
-// manifest. Throws if there is no such root.
-EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot> &roots);
+// manifest; the mark ends the name of a new one. Throws if there is no such root.
+EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot> &roots, const QString &mark = {});
 
 // All folders of the event: after trouble with a disk there may be several.
 QStringList findEventFolders(const QString &eventId, const QStringList &roots);

@@ -135,7 +135,9 @@ QCoro::Task<QString> EventFolders::ensureFallback(EventManifest event, QString r
 }
 
 QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason) {
-    const auto make = [event, roots] { return ensureEventFolder(event, roots); };
+    const auto make = [event, roots, mark = events_.folderMarkOf(event.eventId)] {
+        return ensureEventFolder(event, roots, mark);
+    };
     auto making = making_.run(roots.first().path, [make] { return async::inOwnThread(make); });
     const EventFolder folder = co_await making;
     auto remembering = remember(rootsKey, folder.root, folder.disk);

@@ -15,4 +15,8 @@ public:
     // Where the event wants its finished prints; empty: nowhere. Nothing if there is no such event.
     virtual std::optional<QString> compositeFolderOf(const QString &eventId) const = 0;
     virtual QStringList compositeFolders() const = 0; // of all events
+
+    // What follows the event's name in that of its folder. Another booth of the store has one as well, and people copy
+    // both onto one disk.
+    virtual QString folderMarkOf(const QString &eventId) const = 0;
 };

@@ -167,6 +167,23 @@ TEST(TwoBooths, EveryDeletedEventCanBeRestoredWithAllItsPhotos) {
     }
 }
 
+// Whoever hands over the photos copies both booths' folders onto one disk.
+TEST(TwoBooths, TheirFoldersOfAnEventHaveDifferentNames) {
+    const QTemporaryDir folders[2];
+    Booth booths[]{Booth(folders[0].path()), Booth(folders[1].path())};
+    Store store;
+    const Event party = booths[0].add("婚礼");
+    for (Booth &booth : booths) {
+        booth.setRoot(booth.folder + "/photos");
+        store.sync(booth);
+    }
+    const QString made = booths[0].start(party).folder, there = booths[1].start(party).folder;
+    EXPECT_EQ(QFileInfo(made).fileName(), "婚礼");
+    EXPECT_NE(QFileInfo(there).fileName(), "婚礼");
+    booths[1].setRoot(booths[0].folder + "/photos"); // one network folder for both
+    EXPECT_EQ(booths[1].start(party).folder, made);
+}
+
 // An earlier release on the other booth sends its whole record.
 TEST(TwoBooths, ARunningEventIsntEndedByWhoeverHasntHeardOfItsStart) {
     const QTemporaryDir folder;
