@@ -61,10 +61,12 @@ QMap<QString, QString> EventReports::refusals() const {
 
 void EventReports::reportSince(const QDateTime &oldest) {
     if (!api_.isCloudReady()) return;
+    const qint64 yesterday = QDateTime::currentDateTime().addDays(-1).toMSecsSinceEpoch();
     for (const Event &event : events_.events()) {
         if (timeOf(event) < oldest) continue;
         const bool isNews = stateOf(event.id).told != countersOf(event);
-        if (isNews || event.status == EventStatus::Ongoing) reportSoon(event.id);
+        const bool hasJustEnded = !isOpen(event.status) && event.updatedAt.value_or(0) > yesterday;
+        if (isNews || event.status == EventStatus::Ongoing || hasJustEnded) reportSoon(event.id);
     }
 }
 

@@ -43,7 +43,8 @@ private:
         std::shared_ptr<KnownPrints> known;
     };
 
-    void reportSince(const QDateTime &oldest); // what has changed, and all that is going on
+    // What has changed, and all that is going on. Of what has just ended, other booths still print.
+    void reportSince(const QDateTime &oldest);
     State &stateOf(const QString &eventId);
     QCoro::Task<> reportAll();
     QCoro::Task<> exchange(Event event);

@@ -31,7 +31,7 @@ TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     order.eventId = fair.id;
     const QString ofFair = async::wait(printing.service.submitPrint(order)).records.value(0);
     ASSERT_FALSE(printing.history.history().byKey(waiting)->isOver());
-    async::wait(events.events.merge({{}, {{fair.id, *fair.updatedAt + 1000}}}));
+    async::wait(events.events.merge({{}, {{fair.id, *fair.updatedAt}}}));
     ASSERT_FALSE(events.events.find(fair.id));
     async::wait(events.bin.remove(event.id, false));
     EXPECT_TRUE(waitFor([&] { return printing.history.history().byKey(waiting)->isOver(); }));
