@@ -77,18 +77,26 @@ void GalleryPrinting::tellFailure(const QString &reason, const NoticeService::An
     answer.show(desk().text("gallery_not_printed", {{"reason", reason}}), NoticeService::Problem, 10s);
 }
 
+// Whether it never had a template: then it may be cropped as long as a panorama, and is none. The copies of a print
+// that lie with its photos don't tell theirs.
+static bool isPlainPhoto(const QString &path) {
+    const auto info = readPhotoInfo(path);
+    const bool isCopy = info && (info->kind == PhotoKind::Composed || info->kind == PhotoKind::AiComposed);
+    return info && info->templateId.isEmpty() && !isCopy;
+}
+
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, NoticeService::Answer answer) {
     PrinterService &service = services_.desk.service;
     const PrintPlaceRef place = service.reservePlace(order.title, order.copies);
     const auto leave = qScopeGuard([&service, place] { service.releasePlace(place); });
     const QString path = order.path;
-    const auto read = [path] { return std::pair(readPhoto(path), numberOfPrint(path)); };
+    const auto read = [path] { return std::tuple(readPhoto(path), numberOfPrint(path), isPlainPhoto(path)); };
     auto reading = async::withTimeout(async::inOwnThread(read), 30s, "磁盘没有响应");
     PrintRequest request;
-    const auto photo = co_await reading;
+    const auto [picture, number, isPlain] = co_await reading;
     co_await service.history().load();
-    request.image = photo.first;
-    request.photo = photo.second;
+    request.image = picture;
+    request.photo = number;
     request.file = QtFuture::makeReadyFuture(path);
     const Event *event = services_.events.find(order.eventId);
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
@@ -99,7 +107,8 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
         const PrintJobRef first = firstOrderOf(service.history().history(), order.eventId, path);
         for (PrinterProfile &printer : request.profiles) {
             printer = first ? adaptedTo(printer, *first) : adaptedTo(printer, std::nullopt);
-            checkLength(printer, request.image);
+            const bool isAnyLength = isPlain && order.templateId.isEmpty() && !isPanoramaMode(printer.printMode);
+            if (!isAnyLength) checkLength(printer, request.image);
         }
     }
     request.profiles.first().copies = order.copies;

@@ -209,9 +209,11 @@ QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &pro
     auto choosing = printersAgain(profiles, service, design, record, copies);
     QList<PrinterProfile> route = co_await choosing;
     if (design) co_return std::move(route);
+    // It may be cropped as long as a panorama.
+    const bool isPlainPhoto = record->templateId.isEmpty() && record->templateName.isEmpty();
     for (PrinterProfile &profile : route) {
         profile = adaptedTo(profile, *record);
-        checkLength(profile, picture);
+        if (!isPlainPhoto || isPanoramaMode(profile.printMode)) checkLength(profile, picture);
     }
     co_return std::move(route);
 }

@@ -71,24 +71,45 @@ QCoro::Task<> AccountService::followServer() {
 }
 
 QCoro::Task<> AccountService::signIn(QString phone, Secret password) {
-    return enter("/api/store/login", {{"phone", phone.trimmed()}, {"password", password.reveal()}});
+    return enter({.method = "POST",
+                  .path = "/api/store/login",
+                  .body = {{"phone", phone.trimmed()}, {"password", password.reveal()}}});
 }
 
+// If the line breaks before the answer, the account may be there: then its password opens it.
 QCoro::Task<> AccountService::signUp(QString phone, Secret password, QString storeName, QString code) {
-    return enter("/api/store/register", {{"phone", phone.trimmed()},
-                                         {"password", password.reveal()},
-                                         {"storeName", storeName.trimmed()},
-                                         {"smsCode", code.trimmed()}});
+    const VendorCall call{.method = "POST",
+                          .path = "/api/store/register",
+                          .body = {{"phone", phone.trimmed()},
+                                   {"password", password.reveal()},
+                                   {"storeName", storeName.trimmed()},
+                                   {"smsCode", code.trimmed()}},
+                          .once = true};
+    auto making = enter(call);
+    std::optional<Problem> problem;
+    try {
+        co_await making;
+        co_return;
+    } catch (const Problem &caught) {
+        problem = caught;
+    }
+    if (problem->code() != HttpClient::unreachable && problem->code() != HttpClient::timedOut) throw Problem(*problem);
+    auto entering = signIn(phone, password);
+    try {
+        co_await entering;
+    } catch (const Problem &) {
+        throw Problem(*problem);
+    }
 }
 
-QCoro::Task<> AccountService::enter(QString path, QJsonObject fields) {
+QCoro::Task<> AccountService::enter(VendorCall call) {
     co_await load();
     const QString base = api_.base();
     const int generation = ++generation_;
     const auto check = [this, base, generation] {
         if (generation != generation_ || api_.base() != base) throw Problem("登录已取消，请重新操作");
     };
-    auto asking = api_.askWith({}, {.method = "POST", .path = path, .body = fields});
+    auto asking = api_.askWith({}, call);
     const QJsonObject answer = co_await asking;
     const Secret token(json::text(answer, u"token"));
     const QJsonObject store = json::object(answer, u"store");

@@ -42,7 +42,7 @@ signals:
 private:
     QCoro::Task<> restore();
     QCoro::Task<> readSession();
-    QCoro::Task<> enter(QString path, QJsonObject fields);
+    QCoro::Task<> enter(VendorCall call);
     QCoro::Task<> followServer();
     QCoro::Task<> keepSession();
     QCoro::Task<> keepSessionNow();

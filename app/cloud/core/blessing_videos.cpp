@@ -101,7 +101,8 @@ QCoro::Task<QList<TableCode>> BlessingVideos::tableCodes(QString eventId) {
 QCoro::Task<BlessingVideos::MadeCodes> BlessingVideos::makeTableCodes(QString eventId, int count, QString prefix) {
     const VendorCall call{.method = "POST",
                           .path = "/api/video/machine/codes/batch",
-                          .body = {{"eventId", eventId}, {"count", count}, {"tablePrefix", prefix}}};
+                          .body = {{"eventId", eventId}, {"count", count}, {"tablePrefix", prefix}},
+                          .once = true};
     auto asking = ask("generateVideoCodes", call);
     const QJsonObject answer = co_await asking;
     const int made = int(listIn(answer, u"added").size());

@@ -153,9 +153,9 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
 QCoro::Task<HttpAnswer> VendorApi::orderAsMachine(VendorCall call, QByteArray picture) {
     const bool isQuestion = call.method == "GET";
     if (!isQuestion) addMachine(call.body);
+    call.once = !isQuestion;
     HttpRequest request = requestFor(call, machineHeaders());
     request.headers << std::pair("Accept", "application/octet-stream, application/json;q=0.9");
-    request.once = request.alone = !isQuestion;
     request.mostBytes = 96 << 20; // of a picture in Base64
     const auto write = [body = call.body, picture] {
         QJsonObject whole = body;
@@ -213,6 +213,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     request.headers << std::pair("Content-Type", "application/json");
     if (call.method != "GET") request.body = json::compact(call.body);
     request.limit = call.limit;
+    request.once = request.alone = call.once;           // a connection that was kept may have ended unnoticed
     if (call.limit.count() == 0) request.silence = 25s; // it may take as long as it moves
     return request;
 }

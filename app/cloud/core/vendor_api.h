@@ -14,6 +14,7 @@ struct VendorCall {
     QUrlQuery query = {};
     QJsonObject body = {}; // not with GET
     std::chrono::milliseconds limit = std::chrono::seconds(10);
+    bool once = false;         // it makes something new each time, so it isn't repeated when the line breaks
     bool isSlow = false;       // if it takes too long, that says nothing about the server
     bool provesItself = false; // with this machine's own secret
     QString failure = {};      // what people read if the server refuses without a reason; may name the {status}

@@ -103,8 +103,10 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     EXPECT_EQ(asked("codes/batch"), 0);
     codes->makeTableCodes(" 2 ", " A/ ");
     ASSERT_TRUE(waitFor([&] { return codes->tableCodes() == 2; }));
+    server_->fault("/api/video/machine/codes/batch", "lost"); // the line breaks before the answer
     codes->makeTableCodes("1", "A:");
-    ASSERT_TRUE(waitFor([&] { return codes->tableCodes() == 3; }));
+    ASSERT_TRUE(waitFor([&] { return codes->tableCodes() > 2; }));
+    EXPECT_EQ(codes->tableCodes(), 3);
     ASSERT_TRUE(page::click(view, "saveTableCodes"));
     const QString saved = folder_.filePath("Downloads/祝福视频桌码_王小明 & 李小红 婚礼");
     ASSERT_TRUE(waitFor([&] { return notices_.text().endsWith(saved); })) << notices_.text().toStdString();

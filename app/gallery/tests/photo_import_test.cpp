@@ -191,13 +191,14 @@ TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
     EXPECT_TRUE(booth.notices.text().startsWith("打印失败")) << booth.notices.text().toStdString();
     EXPECT_TRUE(booth.notices.text().contains("999")) << booth.notices.text().toStdString();
 
-    // Of several, one is as long as a panorama.
+    // Of several, one is as long as a panorama, and its template is gone.
     const QString panorama = folder.filePath("panorama.jpg");
     QImage(1400, 600, QImage::Format_RGB32).save(panorama);
     order.sheets.clear();
     for (const QString &photo : photos(2) + QStringList{panorama})
         order.sheets << ImportSheet{{photo}, photo, {}};
     order.copies = 1;
+    order.templateId = "deleted";
     order.printers.first().printerId = "instant:DS620";
     booth.import.start(order, booth.notices.answer());
     ASSERT_TRUE(waitFor([&] { return isIdle(); }));
@@ -433,6 +434,16 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     EXPECT_EQ(templateOf("composite_1_1777600000000.jpg", {}), design.id);
     EXPECT_EQ(templateOf("D0007.jpg", {}), QString());
     EXPECT_EQ(templateOf("D0007.jpg", "deleted"), QString());
+}
+
+TEST_F(PhotoImportTest, APhotoCroppedAsLongAsAPanoramaPrintsOnAnyPaper) {
+    const QString photo = folder.filePath("wide.jpg");
+    QImage(2520, 1080, QImage::Format_RGB32).save(photo);
+    ImportOrder order{.sheets = {{{photo}, photo, {}}}, .eventId = wedding.id, .copies = 1};
+    order.printers = {PrinterProfile{.printerId = "instant:DS620"}};
+    booth.import.start(order, booth.notices.answer());
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(waitFor([&] { return booth.printer->jobs == 1; })) << booth.notices.text().toStdString();
 }
 
 TEST_F(PhotoImportTest, APanoramaWithoutItsTemplateIsNoRibbonOnSmallPaper) {
