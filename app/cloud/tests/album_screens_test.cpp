@@ -458,7 +458,8 @@ TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
 }
 
 TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
-    guestOf(booth_.add("王小明 婚礼"), 2);
+    const Event event = booth_.add("陈晨 婚礼"); // other tests have left theirs
+    guestOf(event, 2);
     ASSERT_TRUE(allGoUp());
     VendorCloudModel model(cloud_);
     QQuickView view;
@@ -467,7 +468,10 @@ TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
     WorkspaceAlbumModel &browser = *model.browser();
     ASSERT_TRUE(waitFor([&] { return !browser.albums().isEmpty(); }));
     EXPECT_TRUE(page::savePicture(view, "workspace_albums"));
-    ASSERT_TRUE(page::click(view, "workspaceAlbum0"));
+    const QList<WorkspaceAlbumRow> albums = browser.albums();
+    const auto own =
+        std::find_if(albums.begin(), albums.end(), [&](const auto &row) { return row.name == event.name; });
+    ASSERT_TRUE(page::click(view, QStringLiteral("workspaceAlbum%1").arg(own - albums.begin())));
     ASSERT_TRUE(waitFor([&] { return browser.count() == 2; }));
     ASSERT_TRUE(waitFor([&] { return !browser.data(browser.index(0), Qt::UserRole + 3).toUrl().isEmpty(); }));
     browser.tap(0);
