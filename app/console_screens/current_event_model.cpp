@@ -10,6 +10,7 @@ CurrentEventModel::CurrentEventModel(EventService &events, EventOfToday &today, 
     : events_(events), today_(today), navigator_(navigator), notices_(notices) {
     connect(&events_, &EventService::changed, this, &CurrentEventModel::changed);
     connect(&events_, &EventService::activeEventChanged, this, &CurrentEventModel::changed);
+    async::detach(this, today_.follow(), [](const Problem &) {}); // the start tells what is wrong
 }
 
 QString CurrentEventModel::name() const {

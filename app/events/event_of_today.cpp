@@ -6,6 +6,7 @@ namespace {
 
 const QString ending = QStringLiteral(" 活动");
 constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
+const QString lastGuestsKey = "events_last_guests";
 
 QString nameFor(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
 
@@ -23,29 +24,11 @@ bool hasCome(const Event &event) {
     return start <= now || start.date() <= eveningOf(now);
 }
 
-// As a studio's, which goes on for months.
 bool isOpenEnded(const Event &event) { return !dayOf(event) && !scheduleEnd(event) && hasCome(event); }
 
-QDateTime expectedEnd(const Event &event) {
-    return scheduleEnd(event).value_or(scheduleTime(event).addSecs(longestBreak));
-}
-
-// One booth can serve both when they follow each other: halfway between them, the next one's guests are expected.
-bool isNearer(const Event &event, const Event &other) {
-    const auto distance = [now = QDateTime::currentDateTime()](const Event &event) {
-        return std::max({qint64(0), now.secsTo(scheduleTime(event)), expectedEnd(event).secsTo(now)});
-    };
-    const bool doFollow = expectedEnd(event) <= scheduleTime(other) || expectedEnd(other) <= scheduleTime(event);
-    return doFollow && distance(event) < distance(other);
-}
-
-// What comes to an event after a long break is no party: somebody imports the last one's photos, or retouches them.
-QDateTime endOfParty(const QDate &lastDay, const QDateTime &begin, QList<QDateTime> photos) {
-    std::sort(photos.begin(), photos.end());
-    QDateTime end = begin;
-    for (const QDateTime &time : photos)
-        if (time.date() <= lastDay || end.secsTo(time) <= longestBreak) end = std::max(end, time);
-    return end;
+// Which goes on for months, unlike a wedding whose end nobody has given.
+bool isStudios(const Event &event) {
+    return isOpenEnded(event) && scheduleTime(event).daysTo(QDateTime::currentDateTime()) > 7;
 }
 
 } // namespace
@@ -56,7 +39,17 @@ QCoro::Task<EventManifest> EventOfToday::find() {
 
 QCoro::Task<> EventOfToday::renew() {
     co_await events_.load();
-    if (events_.activeEvent() || plannedForNow().size() == 1) co_await find();
+    if (!events_.activeEvent() && plannedForNow().size() != 1) co_return;
+    auto finding = find();
+    remember(co_await finding);
+}
+
+QCoro::Task<> EventOfToday::follow() {
+    co_await events_.load();
+    const QString before = activeId();
+    const EventManifest next = co_await present();
+    if (next.eventId != before && activeId() == before && events_.find(next.eventId))
+        co_await events_.activate(next.eventId);
 }
 
 QCoro::Task<QString> EventOfToday::lookUp() {
@@ -81,7 +74,7 @@ QCoro::Task<bool> EventOfToday::openForOperator() {
     const QList<Event> planned = plannedForNow();
     const Event *const active = events_.activeEvent();
     if (planned.isEmpty() || (active && (isChosen(*active) || planned.contains(*active)))) co_return true;
-    if (planned.size() > 1 || (active && isOpenEnded(*active) && isShared_())) co_return false;
+    if (planned.size() > 1 || (active && isStudios(*active) && isShared_())) co_return false;
     const QString id = planned.first().id;
     co_await events_.activate(id);
     co_return true;
@@ -90,7 +83,9 @@ QCoro::Task<bool> EventOfToday::openForOperator() {
 QCoro::Task<EventManifest> EventOfToday::findForGuests() {
     try {
         auto finding = find();
-        co_return co_await finding;
+        const EventManifest event = co_await finding;
+        remember(event);
+        co_return event;
     } catch (const std::exception &error) {
         if (!unsaved_) throw;
         qWarning().noquote() << "[SessionFolder] ⚠️ 活动无法保存，照片先存入其文件夹:"
@@ -121,40 +116,63 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
 
 QCoro::Task<EventManifest> EventOfToday::present() {
     co_await events_.load();
-    if (const Event *const active = events_.activeEvent()) {
-        const Event event = *active;
-        auto asking = goesOn(event);
-        const bool isOn = co_await asking;
-        if (isOn) co_return EventManifest{event.id, event.name};
+    const Event *const found = events_.activeEvent();
+    const std::optional<Event> active = found ? std::optional(*found) : std::nullopt;
+    const auto manifestOf = [](const Event &event) { return EventManifest{event.id, event.name}; };
+    QList<Event> planned = plannedForNow();
+    if (active && (isChosen(*active) || planned.contains(*active))) co_return manifestOf(*active);
+    const auto isNext = [&](const Event &event) { return isNearer(event, *active); };
+    const bool isOn = active && isPartyOn(*active) && std::none_of(planned.begin(), planned.end(), isNext);
+    if (isOn) planned.removeIf([&](const Event &event) { return isNearer(*active, event); });
+    if (active && planned.isEmpty() && (isOn || goesOn(*active))) co_return manifestOf(*active);
+    if (isShared_() && !planned.isEmpty()) { // another booth may have come for them
+        auto looking = withPhotosHere(planned);
+        const QList<Event> served = co_await looking;
+        if (active && (isStudios(*active) || (isOn && served.isEmpty()))) co_return manifestOf(*active);
+        if (!served.isEmpty()) planned = served;
     }
-    const QList<Event> planned = plannedForNow();
-    if (planned.size() == 1) co_return EventManifest{planned.first().id, planned.first().name};
+    if (planned.size() == 1) co_return manifestOf(planned.first());
     co_return co_await ownOfToday();
 }
 
-QCoro::Task<bool> EventOfToday::goesOn(Event event) {
-    const std::optional<QDate> day = dayOf(event);
-    const QList<Event> planned = plannedForNow();
-    if (isChosen(event) || planned.contains(event)) co_return true;
-    const bool isForLater = !day && !hasCome(event); // the operator has only made it today
-    if (isForLater || (day && !isOurs_(event.id))) co_return false;
-    const bool isForNow = !day || *day >= QDate::currentDate();
-    if (isForNow && (planned.isEmpty() || (isOpenEnded(event) && isShared_()))) co_return true;
-    auto asking = isPartyOn(event);
-    co_return co_await asking;
+bool EventOfToday::isChosen(const Event &event) const {
+    const QDateTime &chosen = events_.chosenAt(), now = QDateTime::currentDateTime(), end = expectedEnd(event);
+    const bool isTonights = chosen.isValid() && eveningOf(chosen) == eveningOf(now);
+    return event.id == activeId() && isTonights && (chosen >= end || now <= end) &&
+           (!dayOf(event) || isOurs_(event.id));
 }
 
-// A day's own he chooses for that day, and one with an end until that has passed.
-bool EventOfToday::isChosen(const Event &event) const {
-    const QDateTime &chosen = events_.chosenAt();
-    if (event.id != activeId() || !chosen.isValid()) return false;
-    const std::optional<QDateTime> end = scheduleEnd(event);
-    if (end && chosen < *end && end->secsTo(QDateTime::currentDateTime()) > longestBreak) return false;
-    return !dayOf(event) || (eveningOf(chosen) >= QDate::currentDate() && isOurs_(event.id));
+bool EventOfToday::goesOn(const Event &event) const {
+    const std::optional<QDate> day = dayOf(event);
+    return day ? *day >= QDate::currentDate() && isOurs_(event.id) : isOpenEnded(event);
+}
+
+// At another booth, too: its prints are known here. What is printed the day after are repeats.
+bool EventOfToday::isPartyOn(const Event &event) const {
+    const auto isRecent = [](const QDateTime &time) {
+        return time.isValid() && std::abs(time.secsTo(QDateTime::currentDateTime())) <= longestBreak;
+    };
+    const std::optional<QDate> day = dayOf(event);
+    if (!day) return isRecent(lastGuestsOf(event));
+    const QList<QDateTime> prints = prints_(event.id);
+    const auto isOn = [&](const QDateTime &print) { return eveningOf(print) <= *day && isRecent(print); };
+    return isOurs_(event.id) && (isRecent(lastGuestsOf(event)) || std::any_of(prints.begin(), prints.end(), isOn));
+}
+
+// One booth can serve both when they follow each other: halfway between them, the next one's guests are expected.
+bool EventOfToday::isNearer(const Event &event, const Event &other) const {
+    const auto endOf = [this](const Event &event) {
+        return event.end ? expectedEnd(event) : std::max(expectedEnd(event), lastGuestsOf(event));
+    };
+    const auto distance = [&endOf, now = QDateTime::currentDateTime()](const Event &event) {
+        return std::max({qint64(0), now.secsTo(scheduleTime(event)), endOf(event).secsTo(now)});
+    };
+    const bool doFollow = endOf(event) <= scheduleTime(other) || endOf(other) <= scheduleTime(event);
+    return doFollow && distance(event) < distance(other);
 }
 
 QList<Event> EventOfToday::plannedForNow() const {
-    const QDateTime earlier = QDateTime::currentDateTime().addSecs(-longestBreak);
+    const QDateTime now = QDateTime::currentDateTime(), earlier = now.addSecs(-longestBreak);
     QList<Event> planned;
     for (const Event &event : events_.events()) {
         const std::optional<QDateTime> end = scheduleEnd(event);
@@ -162,9 +180,9 @@ QList<Event> EventOfToday::plannedForNow() const {
         const bool isKnown = isOurs_(event.id) && !events_.isSetupPending(event.id); // else its time isn't, either
         if (hasCome(event) && !isPast && isOpen(event.status) && isKnown && !dayOf(event)) planned << event;
     }
-    if (isShared_()) return planned; // another booth may have come for one of them
     const QList<Event> all = planned;
     planned.removeIf([&](const Event &event) {
+        if (isShared_() && expectedEnd(event) > now) return false; // another booth may have come for one of them
         return std::any_of(all.begin(), all.end(), [&](const Event &other) { return isNearer(other, event); });
     });
     return planned;
@@ -197,24 +215,32 @@ QCoro::Task<> EventOfToday::endEarlier() {
     const QList<Event> events = events_.events();
     for (const Event &event : events) {
         const auto day = event.status == EventStatus::Ongoing ? dayOf(event) : std::nullopt;
-        if (!day || *day > last || !isOurs_(event.id)) continue;
-        auto asking = isPartyOn(event);
-        const bool isOn = co_await asking;
-        if (isOn || !events_.find(event.id)) continue;
+        if (!day || *day > last || !isOurs_(event.id) || isPartyOn(event) || !events_.find(event.id)) continue;
         auto ending = events_.setStatus(event.id, EventStatus::Completed);
         co_await ending;
     }
 }
 
-// Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
-QCoro::Task<bool> EventOfToday::isPartyOn(Event event) {
-    const QDateTime chosen = event.id == activeId() ? events_.chosenAt() : QDateTime();
-    const QDate planned =
-        isOpenEnded(event) ? QDate::currentDate() : scheduleEnd(event).value_or(scheduleTime(event)).date();
-    const QDate lastDay = std::max(dayOf(event).value_or(planned), eveningOf(chosen));
-    auto looking = folders_.batchTimesOf(event.id);
-    const std::optional<QList<QDateTime>> photos = co_await looking;
-    if (!photos) co_return true; // a disk doesn't answer
-    const QDateTime end = endOfParty(lastDay, std::max(event.createdAt, chosen), *photos + prints_(event.id));
-    co_return end.secsTo(QDateTime::currentDateTime()) <= longestBreak;
+QCoro::Task<QList<Event>> EventOfToday::withPhotosHere(QList<Event> events) {
+    QList<Event> found;
+    for (const Event &event : std::as_const(events)) {
+        auto looking = folders_.batchTimesOf(event.id);
+        const std::optional<QList<QDateTime>> photos = co_await looking;
+        if (photos && !photos->isEmpty()) found << event;
+    }
+    co_return found;
+}
+
+QDateTime EventOfToday::lastGuestsOf(const Event &event) const {
+    const QStringList last =
+        lastGuests_.isEmpty() ? preferences_.readTextList(lastGuestsKey).value_or(QStringList()) : lastGuests_;
+    return last.value(0) == event.id ? QDateTime::fromString(last.value(1), Qt::ISODate) : QDateTime();
+}
+
+void EventOfToday::remember(const EventManifest &event) {
+    lastGuests_ = {event.eventId, QDateTime::currentDateTime().toString(Qt::ISODate)};
+    const auto save = [](PreferencesStore &preferences, QStringList last) -> QCoro::Task<> {
+        co_await preferences.writeTextList(lastGuestsKey, last);
+    };
+    async::detach(&events_, save(preferences_, lastGuests_), [](const Problem &) {}); // it is known until the end
 }

@@ -4,13 +4,19 @@
 #include "events/event_service.h"
 #include "photos/event_folders.h"
 
-// Whose photos are taken or imported now. The active event's, while an operator has chosen it, it is planned for now,
-// or its party goes on: next week's, which was only made today, is not tonight's. Then those of the only one that is
-// planned for now. Then the day's own, which the booth makes, and which ends by itself: the next party's guests must
-// not find the last one's photos. An event that somebody has ended is never taken up again.
+// Whose photos are taken or imported now. In this order:
+// 1. The event that the operator chose this evening, until its end has come.
+// 2. What is planned for now. When two follow each other, the booth goes on with the next one halfway between them.
+//    In a store with several booths that may be another booth's: then this one stays with its own guests.
+// 3. The active event that has no end, until somebody ends it, and any other while its guests still come.
+// 4. The day's own, which the booth makes, and which ends by itself: the next party's guests must not find the last
+//    one's photos.
+// Next week's event, which was only made today, is not tonight's, and one that somebody has ended is never taken up
+// again.
 class EventOfToday {
 public:
-    EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
+    EventOfToday(EventService &events, EventFolders &folders, PreferencesStore &preferences)
+        : events_(events), folders_(folders), preferences_(preferences) {}
 
     // When other booths of the store printed photos of the event.
     using PrintTimes = std::function<QList<QDateTime>(const QString &eventId)>;
@@ -25,6 +31,9 @@ public:
 
     // The same for photos that may belong to no event: where none is active or planned, none is made.
     QCoro::Task<> renew();
+
+    // So that an operator sees which event is current. None is made for him.
+    QCoro::Task<> follow();
 
     // The id that find() would come to, for the templates before the first photo; a day's own may have yet to be made.
     // Guests don't wait for a disk that sleeps: then it is the active one's.
@@ -46,19 +55,25 @@ public:
 private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> present();
-    QCoro::Task<bool> goesOn(Event event);
     bool isChosen(const Event &event) const;
+    bool goesOn(const Event &event) const;
+    bool isPartyOn(const Event &event) const;
+    bool isNearer(const Event &event, const Event &other) const;
     QList<Event> plannedForNow() const;
+    QCoro::Task<QList<Event>> withPhotosHere(QList<Event> events);
     QCoro::Task<EventManifest> ownOfToday();
     QCoro::Task<> endEarlier();
-    QCoro::Task<bool> isPartyOn(Event event);
+    QDateTime lastGuestsOf(const Event &event) const; // invalid if others came after them
+    void remember(const EventManifest &event);
     QString activeId() const;
 
     EventService &events_;
     EventFolders &folders_;
+    PreferencesStore &preferences_;
     PrintTimes prints_ = [](const QString &) { return QList<QDateTime>(); };
     IsShared isShared_ = [] { return false; };
     IsOurs isOurs_ = [](const QString &) { return true; };
     SingleFlight<EventManifest> finding_;
     std::optional<EventManifest> unsaved_; // the next one, while the list can't be written
+    QStringList lastGuests_;               // their event, and when they came
 };

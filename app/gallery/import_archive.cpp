@@ -128,6 +128,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     const NewComposite composite{.content = print.content,
                                  .eventId = import.eventId,
                                  .templateId = import.templateId,
+                                 .design = import.design,
                                  .folder = group.folder,
                                  .batch = batch,
                                  .extension = print.extension,

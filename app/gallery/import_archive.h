@@ -32,7 +32,8 @@ public:
         QString templateId = {};
         AiFrames frames = {}; // of the template, in AI styles
         QString key = newKey();
-        PhotoMarks marks = {}; // of photos that must still be the same
+        PhotoMarks marks = {};   // of photos that must still be the same
+        QJsonObject design = {}; // the template as it is written
     };
     // The print's path in the event. It is there only when its originals are safe.
     QCoro::Task<QString> store(Import import);

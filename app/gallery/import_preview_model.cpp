@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "pictures/photo_codec.h"
+#include "templates/template_json.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QPointer>
@@ -59,6 +60,7 @@ ImportPreviewModel::ImportPreviewModel(const Services &services, QList<QStringLi
     order_.subject = QFileInfo(groups.first().first()).fileName();
     if (design_) {
         order_.templateId = design_->id;
+        order_.design = templateToJson(*design_);
         order_.subject = design_->name;
         slots_ = slotsOf(*design_);
     }

@@ -1,5 +1,8 @@
 #include "gallery/offered_template.h"
 
+#include "photos/photo_records.h"
+#include "templates/template_json.h"
+
 TemplateOffer offerTemplates(const TemplateService &templates, const Event *event, bool publishedFirst) {
     const QStringList allowed = event ? event->templateIds + QStringList{event->activeTemplateId} : QStringList();
     QList<OfferedTemplate> ofEvent, published, all;
@@ -30,4 +33,14 @@ const Template *templateOf(const GalleryItem &print, const TemplateService &temp
         for (const QString &id : event->templateIds)
             if (const Template *design = templates.findTemplate(id)) return design;
     return nullptr;
+}
+
+std::optional<Template> designOf(const GalleryItem &print, const std::optional<Template> &today) {
+    try {
+        if (const QJsonObject design = designOfPrint(print.path()); !design.isEmpty()) return templateFromJson(design);
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[Gallery] 成片的模板无法读取:" << print.path() << error.what();
+    }
+    const bool isSame = today && today->updatedAt.toMSecsSinceEpoch() <= print.time;
+    return isSame ? today : std::nullopt;
 }

@@ -36,3 +36,7 @@ TemplateOffer offerTemplates(const TemplateService &templates, const Event *even
 // Prints with an old release's file name may not tell their template: then it is the first of their event. Null if
 // there is none.
 const Template *templateOf(const GalleryItem &print, const TemplateService &templates, const EventService &events);
+
+// The print's template as it was then: today's may have the next couple's names. Prints of older releases don't tell;
+// then it is today's, unless that was changed since. Blocks.
+std::optional<Template> designOf(const GalleryItem &print, const std::optional<Template> &today);

@@ -26,7 +26,7 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
                 order.eventId = today.eventId;
             }
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
-                                               sheet.frames,  sheet.key,   order.marks};
+                                               sheet.frames,  sheet.key,   order.marks,  order.design};
             auto storing = archive_.store(import);
             path = co_await storing;
             ++outcome.stored;

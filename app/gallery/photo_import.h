@@ -23,8 +23,9 @@ struct ImportOrder {
     QString subject; // the template's name, or that of the one photo
     int copies = 0;  // to print; 0: none
     QList<PrinterProfile> printers;
-    QString doneKey = {};  // of the word at the end, where it isn't the usual one
-    PhotoMarks marks = {}; // of the photos as they were chosen
+    QString doneKey = {};    // of the word at the end, where it isn't the usual one
+    PhotoMarks marks = {};   // of the photos as they were chosen
+    QJsonObject design = {}; // the template as it is written
 };
 
 // Brings an import's prints into their event, one after the other, and prints them if that was wished. It goes on when

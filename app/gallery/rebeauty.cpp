@@ -2,15 +2,17 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "gallery/offered_template.h"
 #include "gallery/photos_behind.h"
 #include "pictures/photo_codec.h"
+#include "templates/template_json.h"
 
-QCoro::Task<QStringList> Rebeauty::originalsOf(GalleryItem print) {
-    const auto search = [print, roots = services_.folders.roots()] {
-        QStringList originals;
+QCoro::Task<Rebeauty::Source> Rebeauty::sourceOf(GalleryItem print, std::optional<Template> today) {
+    const auto search = [print, today, roots = services_.folders.roots()] {
+        Source source{{}, designOf(print, today)};
         for (const Shot &shot : shotsBehind(print, roots))
-            originals << shot.original;
-        return originals;
+            source.originals << shot.original;
+        return source;
     };
     auto searching =
         async::withTimeout(async::inOwnThread(search), 3 * services_.folders.diskPatience(), "磁盘没有响应");
@@ -66,6 +68,7 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
     const NewComposite composite{.content = print,
                                  .eventId = eventId,
                                  .templateId = edit.design.id,
+                                 .design = templateToJson(edit.design),
                                  .folder = group.folder,
                                  .batch = group.batch};
     auto saving = services_.composites.save(composite);

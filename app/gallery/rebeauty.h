@@ -20,8 +20,11 @@ public:
     };
     explicit Rebeauty(const Services &services) : services_(services) {}
 
-    // The camera's photos in the print, each in its slot. Empty if they are gone.
-    QCoro::Task<QStringList> originalsOf(GalleryItem print);
+    struct Source {
+        QStringList originals;          // the camera's photos, each in its slot; empty if they are gone
+        std::optional<Template> design; // see designOf()
+    };
+    QCoro::Task<Source> sourceOf(GalleryItem print, std::optional<Template> today);
 
     struct Edit {
         GalleryItem print;

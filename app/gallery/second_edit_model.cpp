@@ -27,25 +27,26 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
         if (self) self->isSearching_ = false;
     });
     const auto isHere = stillHere(services.navigator);
-    auto searching = services.rebeauty.originalsOf(print);
-    const QStringList originals = co_await searching;
+    co_await services.templates.ensureLoaded();
+    std::optional<Template> today;
+    if (const Template *const known = services.templates.findTemplate(print.templateId)) today = *known;
+    auto searching = services.rebeauty.sourceOf(print, today);
+    const auto [originals, own] = co_await searching;
     if (!self) co_return;
     if (originals.isEmpty()) {
         answer.show(services.desk.text("edit_no_original"), NoticeService::Problem, 4s);
         co_return;
     }
-    co_await services.templates.ensureLoaded();
-    if (!self || !isHere()) co_return;
+    if (!isHere()) co_return;
     const Event *const event = services.events.find(print.eventId);
     const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}};
-    const auto hasPhotos = [&](int places) { return places <= originals.size(); }; // else some would stay empty
+    const auto hasPhotos = [count = originals.size()](int places) { return places <= count; }; // else some stay empty
     templates_ = offerTemplates(services.templates, event, true).templates;
     templates_.removeIf([&](const OfferedTemplate &offered) { return !hasPhotos(offered.photos); });
     asking_ = wish;
     emit changed();
-    const Template *const own = services.templates.findTemplate(print.templateId); // it may have grown since
     if (own && hasPhotos(photoSlotCount(own->elements)))
-        chooseTemplate(print.templateId);
+        editOn(*own);
     else if (templates_.isEmpty())
         answer.problem(services.desk.text("edit_no_template"));
     else
@@ -53,11 +54,15 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
 }
 
 void SecondEditModel::chooseTemplate(const QString &id) {
-    const Template *const design = services_.templates.findTemplate(id);
-    Rebeauty::Edit wish = std::exchange(asking_, {}); // a second tap finds none
-    if (wish.originals.isEmpty()) return;
-    if (!design) return services_.desk.notices.answer().info(services_.desk.text("edit_no_choice"));
-    wish.design = *design;
+    if (asking_.originals.isEmpty()) return; // a second tap
+    if (const Template *const design = services_.templates.findTemplate(id)) return editOn(*design);
+    asking_ = {};
+    services_.desk.notices.answer().info(services_.desk.text("edit_no_choice"));
+}
+
+void SecondEditModel::editOn(const Template &design) {
+    Rebeauty::Edit wish = std::exchange(asking_, {});
+    wish.design = design;
     const NoticeService::Answer answer = services_.desk.notices.answer();
     work(edit(services_, wish, answer), answer);
 }

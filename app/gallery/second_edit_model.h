@@ -6,7 +6,7 @@
 #include "print_screens/print_desk.h"
 
 // Leads a print through its second retouching: the operator chooses a look for its first original, on a page of its
-// own, and a template if the print's own is unknown or has more places than the print has photos.
+// own, and a template if the print's own isn't known as it was then, or has more places than the print has photos.
 class SecondEditModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -38,6 +38,7 @@ signals:
 private:
     void work(QCoro::Task<> task, const NoticeService::Answer &answer);
     QCoro::Task<> prepare(GalleryItem print, NoticeService::Answer answer);
+    void editOn(const Template &design);
     static QCoro::Task<> edit(Services services, Rebeauty::Edit edit, NoticeService::Answer answer);
 
     const Services services_;

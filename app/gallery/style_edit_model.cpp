@@ -28,6 +28,7 @@ QCoro::Task<> StyleEditModel::open(QPointer<StyleEditModel> self, AiEffectModel:
         auto opening = services.prints.open(print, chosen);
         const StyledPrint styled = co_await opening;
         if (self) self->show(print, chosen, styled);
+        if (self && styled.isDesignNewer) answer.info(services.desk.text("ai_edit_template_changed"));
     } catch (const std::exception &error) {
         tellFailure(services.desk, answer, Problem::of(error));
     }

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "gallery/offered_template.h"
 #include "gallery/photos_behind.h"
 #include "photos/event_folder.h"
 #include "photos/photo_number_mark.h"
@@ -84,8 +85,11 @@ QCoro::Task<StyledPrint> StyledPrints::open(GalleryItem print, QString chosen) {
     co_await services_.templates.ensureLoaded();
     const Template *const found = services_.templates.findTemplate(print.templateId);
     if (!found) throw Problem("原模板或槽位照片不完整");
-    const auto work = [print, chosen, design = *found, roots = services_.folders.roots()] {
-        return read(print, chosen, design, roots);
+    const auto work = [print, chosen, today = *found, roots = services_.folders.roots()] {
+        const std::optional<Template> design = designOf(print, today);
+        StyledPrint styled = read(print, chosen, design.value_or(today), roots);
+        styled.isDesignNewer = !design;
+        return styled;
     };
     auto reading = async::withTimeout(async::inOwnThread(work), 3 * services_.folders.diskPatience(), "磁盘没有响应");
     co_return co_await reading;
@@ -138,10 +142,9 @@ QCoro::Task<CompositeVariants::Print> StyledPrints::merge(GalleryItem print, Sty
     if (!event) throw Problem("活动不存在或已删除");
     CompositeVariants::Print merged{.jpeg = {},
                                     .group = {{event->id, event->name}, {}, {}},
-                                    .templateId = print.templateId,
+                                    .design = *styled.design,
                                     .taskIds = {},
                                     .recordId = {},
-                                    .frames = styled.design->elements,
                                     .capturedAt = print.time,
                                     .changed = styled.changed};
     const auto find = [print, design = *styled.design, roots = services_.folders.roots()] {

@@ -14,6 +14,7 @@ struct StyledPrint {
     AiFrames frames; // in styles, by their id; without a design by the photo's position
     QByteArray jpeg;
     QSet<QString> changed = {}; // frames, since it was opened
+    bool isDesignNewer = false; // than the print, which may have been made on another one
 };
 
 // Gives finished prints AI styles, frame by frame, and keeps the result beside the print as the guest got it.

@@ -114,8 +114,8 @@ void CaptureScreenModel::stay() {
 
 void CaptureScreenModel::leave() {
     // To the print that they had already, or that a failed camera must not cost them.
-    const bool hasPrint = flow_.stage() == SessionFlow::Stage::Ready || flow_.sinceCompleted().isValid();
-    if (hasPrint && flow_.recordId() == session_ && flow_.keepOldShot()) return;
+    const bool hasPrint = flow_.stage() == SessionFlow::Stage::Ready || flow_.hasPrint();
+    if (hasPrint && flow_.recordId() == session_ && flow_.keepOldShots()) return;
     endSession();
     navigator_.enterKioskHome();
 }

@@ -5,7 +5,11 @@
 Navigator::Target SessionEntrance::open(const QVariantMap &arguments) {
     const Navigator::Target capture{"/session-flow", arguments};
     if (arguments.contains("retakeIndex") && session_.stage() == SessionFlow::Stage::Ready) {
-        session_.shootAgain(arguments["retakeIndex"].toInt());
+        const int photo = arguments["retakeIndex"].toInt();
+        if (photo == allPhotos)
+            session_.changeDesign(session_.design());
+        else
+            session_.shootAgain(photo);
         return capture;
     }
     const Event *event = events_.activeEvent();

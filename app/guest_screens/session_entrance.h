@@ -5,14 +5,16 @@
 #include "session/session_flow.h"
 #include "templates/template_service.h"
 
-// The way to the capture page: a guest's session begins before it opens, or goes on with a photo that is taken again.
+// The way to the capture page: a guest's session begins before it opens, or goes on with photos that are taken again.
 // Without a template the choice of one comes first.
 class SessionEntrance {
 public:
     SessionEntrance(SessionFlow &session, const EventService &events, const TemplateService &templates)
         : session_(session), events_(events), templates_(templates) {}
 
-    // `arguments`: retakeIndex, or templateId (else the event's usual one).
+    static constexpr int allPhotos = -1;
+
+    // `arguments`: retakeIndex, which may be allPhotos, or templateId (else the event's usual one).
     Navigator::Target open(const QVariantMap &arguments);
 
 private:

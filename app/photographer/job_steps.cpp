@@ -258,6 +258,7 @@ QCoro::Task<> JobSteps::keep(JobRef job, Event event) {
         const NewComposite composite{.content = print,
                                      .eventId = event.id,
                                      .templateId = json::text(job->design, u"id"),
+                                     .design = job->design,
                                      .folder = job->folder,
                                      .batch = job->batch,
                                      .extension = "." + QFileInfo(job->composite).suffix(),

@@ -151,14 +151,15 @@ QCoro::Task<> PhotographerSync::joinStore(QStringList open) {
     co_await saving;
 }
 
-// Guests take the codes home on their prints, and find them days later. Where this booth serves guests, the party is
-// on, whatever day somebody has typed.
-bool PhotographerSync::isTooLate(const Event &event) const {
-    const Event *const here = services_.events.activeEvent();
-    if (here && here->id == event.id && isOpen(event.status)) return false;
-    const QDate next = here ? scheduleTime(*here).date() : QDate(); // or it was only made today
-    const bool isNextDayHere = next > scheduleTime(event).date() && next <= QDate::currentDate();
-    return isNextDayHere || isOver(event);
+// Guests take the codes home on their prints, and find them hours or days later. While this booth serves guests of the
+// event, the party is on, whatever day somebody has typed; the next one's guests must not find them.
+QCoro::Task<bool> PhotographerSync::isTooLate(Event event) {
+    const QString here = co_await services_.today.lookUp();
+    if (here == event.id && isOpen(event.status)) co_return false;
+    const Event *const other = services_.events.find(here); // the day's own has yet to be made
+    const QDateTime now = QDateTime::currentDateTime(), next = other ? scheduleTime(*other) : now;
+    const bool hasNextCome = next > scheduleTime(event) && next.date() <= now.date();
+    co_return isOver(event) || (hasNextCome && expectedEnd(event) < now);
 }
 
 bool PhotographerSync::isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const {
@@ -289,7 +290,11 @@ QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
     job.id = id;
     job.eventId = delivery.eventId;
     job.source = PhotographerSource::Cloud;
-    const bool isForNobody = delivery.isGuestQueue && isTooLate(*services_.events.find(delivery.eventId));
+    bool isForNobody = delivery.isGuestQueue;
+    if (isForNobody) {
+        auto asking = isTooLate(*services_.events.find(delivery.eventId));
+        isForNobody = co_await asking;
+    }
     job.printCount = isForNobody ? 0 : std::clamp(delivery.printCount, 0, 99);
     job.templateId = delivery.templateId;
     job.originalName = delivery.originalName;

@@ -18,6 +18,7 @@ public:
         const AppConfig &config;
         PreferencesStore &preferences;
         EventService &events;
+        EventOfToday &today;
         TemplateService &templates;
         JobStore &jobs;
         PhotographerIngest &ingest;
@@ -65,7 +66,7 @@ private:
     QCoro::Task<QStringList> takeEach(PhotographerJob job, QStringList keys);
     QCoro::Task<QString> download(QString key, QString name);
     QCoro::Task<> joinStore(QStringList open);
-    bool isTooLate(const Event &event) const; // for guests' photos
+    QCoro::Task<bool> isTooLate(Event event); // for guests' photos
     bool isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const;
     void noteFailure(const QString &id, const Problem &problem);
     QCoro::Task<> fetchEvent(QString eventId);

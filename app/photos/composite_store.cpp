@@ -82,7 +82,7 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
         folder + "/" + nameWithoutNumber(batch, PhotoKind::Composed, 1, composite.variant, composite.extension);
     if (numbers.number.isEmpty()) return {unnumbered, composite.content, {}};
 
-    const PhotoInfo info = describe(composite, numbers);
+    PhotoInfo info = describe(composite, numbers);
     const QString path =
         folder + "/" + PhotoName{numbers.number, 1, effectCode(composite.variant), composite.extension}.text();
     if (QFileInfo(path).size() > 0) {
@@ -98,6 +98,7 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
                             return !owner || !numbers.print || owner->id == numbers.print->id;
                         }) == path;
     if (!isFree) return {unnumbered, composite.content, {}};
+    info.design = keepDesign(folder, composite.design);
     const bool needsMark = numbers.print && composite.extension == ".jpg" && !readPhotoNumber(composite.content);
     return {path, needsMark ? embedPhotoNumber(*numbers.print, composite.content) : composite.content, toJson(info)};
 }

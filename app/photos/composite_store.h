@@ -8,7 +8,8 @@ struct NewComposite {
     QByteArray content;
     QString eventId;
     QString templateId = {};
-    QString folder = {}; // of the event's photos, with the batch; both empty for a picture that has none
+    QJsonObject design = {}; // that template, as the print was made on it
+    QString folder = {};     // of the event's photos, with the batch; both empty for a picture that has none
     BatchId batch = {};
     QString extension = QStringLiteral(".jpg");
     QString variant = {};     // "ai", or another effect

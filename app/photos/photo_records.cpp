@@ -24,6 +24,7 @@ void visitTexts(Info &info, Visitor &&visit) {
     visit("templateId", info.templateId);
     visit("identityKey", info.identityKey);
     visit("printNumber", info.printNumber);
+    visit("design", info.design);
 }
 
 } // namespace
@@ -76,6 +77,21 @@ QByteArray toJson(const PhotoInfo &info) {
     if (info.isEventComposite) object["kind"] = "eventComposite";
     if (info.capturedAt) object["capturedAtMs"] = *info.capturedAt;
     return json::compact(object);
+}
+
+QString keepDesign(const QString &folder, const QJsonObject &design) {
+    if (design.isEmpty()) return {};
+    const QByteArray content = json::compact(design);
+    const QString digest = sha256Hex(QString::fromUtf8(content)), file = photoInfoFile(folder + "/" + digest);
+    if (!QFile::exists(file)) replaceFile(file, content);
+    return digest;
+}
+
+QJsonObject designOfPrint(const QString &print) {
+    const auto info = readPhotoInfo(print);
+    if (!info || info->design.isEmpty()) return {};
+    const QString file = photoInfoFile(QFileInfo(print).path() + "/" + info->design);
+    return json::parseObject(readFile(file)).value_or(QJsonObject());
 }
 
 QString displayNameOf(const QString &photo) {

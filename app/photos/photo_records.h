@@ -32,6 +32,7 @@ struct PhotoInfo {
     // Only of composites in their event's composite folder.
     bool isEventComposite = false;
     QString eventId, groupFolder, templateId, identityKey;
+    QString design;                   // the digest of what keepDesign() has written
     QString printNumber;              // the one inside the JPEG file
     std::optional<qint64> capturedAt; // ms since the epoch
 
@@ -45,6 +46,11 @@ QString photoInfoFile(const QString &photo);
 QString choosePath(const QString &numbered, const QString &plain, const std::function<bool(const QString &)> &isMine);
 std::optional<PhotoInfo> readPhotoInfo(const QString &photo);
 QByteArray toJson(const PhotoInfo &info);
+
+// The template as it was when the print was made, since people change theirs for the next event. An event's prints
+// share few of them, so that each lies beside them once. keepDesign() gives the digest to find it by.
+QString keepDesign(const QString &folder, const QJsonObject &design);
+QJsonObject designOfPrint(const QString &print); // empty if it isn't known
 
 // The name that people see: the photo's number, where it has one.
 QString displayNameOf(const QString &photo);

@@ -3,6 +3,7 @@
 #include "cameras/core/camera_driver.h"
 
 #include <QDebug>
+#include <QFileInfo>
 #include <QScopeGuard>
 
 using namespace std::chrono_literals;
@@ -53,6 +54,10 @@ void NativePtpWorker::open(const QString &key, const Connect &connect) {
         stop = stop_.get_token();
     }
     camera_ = PtpSession::open(connect(stop), stop);
+    camera_->keepFile = [this](const std::string &name, const PtpBytes &file) {
+        constexpr int longest = 60; // it is a file's name here, too
+        events_.keepFile(QFileInfo(QString::fromStdString(name)).fileName().right(longest), toByteArray(file));
+    };
     key_ = key;
     if (owesPhoto() && (camera_->info().serial != owed_->serial || !camera_->remember(owed_->before))) owed_.reset();
     lookForPhotosLater();

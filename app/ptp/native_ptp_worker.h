@@ -12,11 +12,15 @@ class NativePtpWorker {
 public:
     using Connect = std::function<std::unique_ptr<PtpTransport>(const std::stop_token &stop)>;
 
+    // For a file without a JPEG, which its camera has no longer.
+    using KeepFile = std::function<void(const QString &name, const QByteArray &file)>;
+
     // Called on the worker's thread.
     struct Events {
         std::function<void(const QByteArray &jpeg)> frame;
         std::function<void(const Problem &problem)> liveViewFailed;
         std::function<void(const QString &key, const QString &shotId, const QByteArray &photo)> photoCameLate;
+        KeepFile keepFile = [](auto &, auto &) {};
     };
 
     explicit NativePtpWorker(Events events);

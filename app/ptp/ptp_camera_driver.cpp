@@ -35,7 +35,8 @@ NativePtpWorker::Events PtpCameraDriver::workerEvents() {
             .photoCameLate =
                 [this, here](const QString &key, const QString &shotId, const QByteArray &photo) {
                     here([=, this] { emit photoCameLate({key, shotId, photo}); });
-                }};
+                },
+            .keepFile = [this](const QString &name, const QByteArray &file) { keepFile_(name, file); }};
 }
 
 // The next one to watch or to shoot connects a camera anew that has fallen silent. A shot under way may yet go well.

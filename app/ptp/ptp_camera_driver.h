@@ -14,6 +14,9 @@ class PtpCameraDriver : public CameraDriver, public BrandParamAccess {
 public:
     PtpCameraDriver();
 
+    // Before the first camera is connected. It may block.
+    void setKeepFile(NativePtpWorker::KeepFile keep) { keepFile_ = std::move(keep); }
+
     CameraTimeouts timeouts() const override;
     QCoro::Task<> connectCamera(QString deviceKey) override;
     QCoro::Task<> disconnectCamera(QString deviceKey) override;
@@ -60,6 +63,7 @@ private:
     QString connectingKey_, connectedKey_;
     bool isShooting_ = false;
     std::atomic<int> framesOnTheWay_ = 0;
+    NativePtpWorker::KeepFile keepFile_ = [](auto &, auto &) {};
     NativePtpWorker worker_; // ends first
 };
 

@@ -69,6 +69,8 @@ public:
     virtual void endShot() {}
     // Between shots, now and then: those photos get there before the camera is switched off.
     virtual void collect(const Keep &) {}
+    // Gets each file without a JPEG that the camera lets go of, whenever that is.
+    std::function<void(const std::string &name, const PtpBytes &file)> keepFile = [](auto &, auto &) {};
 
     // What lay in the camera before the shot. A later session that remembers it finds a photo that the cable's end held
     // up. False: the camera has counted anew, and nobody can tell.

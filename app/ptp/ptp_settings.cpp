@@ -1,5 +1,6 @@
 #include "ptp/ptp_settings.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -9,6 +10,15 @@ constexpr uint16_t sonyIso = 0xD21E, sonyShutter = 0xD20D;
 
 QString timeOf(double seconds) {
     return seconds >= 0.3 ? QString::number(seconds, 'g', 3) + " s" : "1/" + QString::number(std::round(1 / seconds));
+}
+
+// It comes as whole tenths of a millisecond, which are 62 for 1/160 s.
+QString timeOfTenths(qint64 tenths) {
+    constexpr int usual[] = {100, 125,  160,  180,  200,  250,  320,  350,  400,  500,  640, 750,
+                             800, 1000, 1250, 1600, 2000, 2500, 3200, 4000, 5000, 6400, 8000};
+    const auto error = [tenths](int fraction) { return std::abs(10000.0 / fraction - double(tenths)); };
+    const int nearest = *std::ranges::min_element(usual, {}, error);
+    return error(nearest) < 1 ? "1/" + QString::number(nearest) : timeOf(double(tenths) / 10000);
 }
 
 } // namespace
@@ -34,8 +44,8 @@ QString PtpSetting::labelOf(qint64 value) const {
     switch (code) {
     case aperture:
         return "f/" + QString::number(double(value) / 100);
-    case exposureTime: // in tenths of a millisecond
-        return value > 0 && value < 0xFFFFFFF0 ? timeOf(double(value) / 10000) : plain;
+    case exposureTime:
+        return value > 0 && value < 0xFFFFFFF0 ? timeOfTenths(value) : plain;
     case sonyShutter: { // a fraction
         const auto above = double(value >> 16 & 0xFFFF), below = double(value & 0xFFFF);
         return above > 0 && below > 0 ? timeOf(above / below) : "B";

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "templates/template_json.h"
 
 #include <QDir>
 
@@ -139,7 +140,8 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print, PhotoKind kind
     try {
         const NewComposite composite{.content = print.jpeg,
                                      .eventId = group.event.eventId,
-                                     .templateId = print.templateId,
+                                     .templateId = print.design.id,
+                                     .design = templateToJson(print.design),
                                      .folder = group.folder,
                                      .batch = group.batch,
                                      .variant = kind == PhotoKind::AiComposed ? QStringLiteral("ai") : QString(),
@@ -155,7 +157,7 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print, PhotoKind kind
 
 QCoro::Task<AiFrames> CompositeVariants::storeFrames(Print print) {
     AiFrames frames;
-    for (const TemplateElement &frame : print.frames) {
+    for (const TemplateElement &frame : print.design.elements) {
         if (!print.look.framePictures.contains(frame.id)) continue;
         const PhotoLook::FramePicture picture = print.look.framePictures[frame.id];
         const QByteArray variant = json::compact(QJsonArray{frame.id, picture.style});

@@ -19,12 +19,11 @@ public:
     struct Print {
         QByteArray jpeg;
         PhotoGroup group; // the session's, which may be over
-        QString templateId;
-        QStringList taskIds; // of the shots in it
-        QString recordId;    // of the session
-        PhotoLook look = {}; // with the frames' own pictures, which are kept beside a print in AI styles
-        QList<TemplateElement> frames = {};
-        QString plainPath = {};                // of the same print without them, which stays
+        Template design;
+        QStringList taskIds;    // of the shots in it
+        QString recordId;       // of the session
+        PhotoLook look = {};    // with the frames' own pictures, which are kept beside a print in AI styles
+        QString plainPath = {}; // of the same print without them, which stays
         std::optional<qint64> capturedAt = {}; // else now
         // Makes the picture anew, if some of its frames have got other styles while it was made.
         std::function<QCoro::Task<QByteArray>(PhotoLook)> compose = {};

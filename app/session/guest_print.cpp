@@ -70,6 +70,7 @@ void GuestPrint::giveUpReplaced() {
     const auto isOfNextPrint = [this](const SessionShotPtr &shot) {
         return shot && (shot->isReplaced || std::ranges::count(session_.shots(), shot) > 0);
     };
+    isLatest_ = false;
     if (std::ranges::none_of(shots_, isOfNextPrint)) return;
     leave();
     state_ = State::GivenUp;
@@ -77,7 +78,7 @@ void GuestPrint::giveUpReplaced() {
     composing_ = painting_ = false;
 }
 
-bool GuestPrint::isLatest() const { return state_ != State::GivenUp && session_.recordId() == recordId_; }
+bool GuestPrint::isLatest() const { return isLatest_ && session_.recordId() == recordId_; }
 
 bool GuestPrint::showsChoice() const {
     return frameStyles(design_, int(shots_.size()), choice_).keys() == styledFrames_;
@@ -199,11 +200,10 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
         };
         const CompositeVariants::Print print{.jpeg = made.print,
                                              .group = group,
-                                             .templateId = self->design_.id,
+                                             .design = self->design_,
                                              .taskIds = self->taskIds(),
                                              .recordId = self->recordId_,
                                              .look = made.look,
-                                             .frames = self->design_.elements,
                                              .plainPath = plainPath,
                                              .compose = compose};
         auto storing = self->variants_.store(print);

@@ -26,7 +26,7 @@ public:
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();
     State state() const { return state_; }
-    bool isLatest() const; // no other guest has come since, and its photos stay
+    bool isLatest() const; // no other guest has come since, and this one has no other print
 
     const AiChoice &choice() const { return choice_; }
     void choose(const AiChoice &choice); // the print follows, as in compose(); the same again tries what has failed
@@ -89,6 +89,7 @@ private:
     int run_ = 0;
     bool composing_ = false, painting_ = false;
     State state_ = State::Open;
+    bool isLatest_ = true;
     QString error_;
     QByteArray print_;
     QImage picture_;

@@ -48,12 +48,27 @@ void SessionFlow::useDesign(const Template &design) {
 
 void SessionFlow::changeDesign(const Template &design) {
     if (stage_ == Stage::Closed) return;
+    again_.reset();
+    if (isComplete()) earlier_ = Set{design_, shots_, lastNumber_, aiChoice_, folder_.place()};
+    if (hasPhotos_) startBatch();
+    replaceDesign(design);
+}
+
+void SessionFlow::replaceDesign(const Template &design) {
     abandonShot();
     dropShots();
     records_.setTemplate(record_, design.name);
     qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
-    if (hasPhotos_) startBatch();
     useDesign(design);
+}
+
+void SessionFlow::takeBack(const Set &set) {
+    folder_.goBack(set.place);
+    hasPhotos_ = true;
+    replaceDesign(set.design);
+    shots_ = set.shots;
+    lastNumber_ = set.lastNumber;
+    aiChoice_ = set.aiChoice;
 }
 
 void SessionFlow::end(SessionStatus how) {
@@ -61,6 +76,7 @@ void SessionFlow::end(SessionStatus how) {
     records_.end(record_, how);
     abandonShot();
     dropShots();
+    earlier_.reset();
     setStage(Stage::Closed);
     emit ended(how);
 }
@@ -320,8 +336,9 @@ void SessionFlow::shootAgain(int slot) {
     emit changed();
 }
 
-bool SessionFlow::keepOldShot() {
-    if (!again_) return false;
+bool SessionFlow::keepOldShots() {
+    if (!again_ && !earlier_) return false;
+    if (earlier_) takeBack(*std::exchange(earlier_, std::nullopt));
     again_.reset();
     if (isComplete()) {
         abandonShot();
@@ -338,6 +355,7 @@ bool SessionFlow::keepOldShot() {
 void SessionFlow::put(int slot, SessionShotPtr shot) {
     if (shots_[slot]) shots_[slot]->isReplaced = true;
     shots_[slot] = std::move(shot);
+    earlier_.reset();
     aiChoice_ = {};
 }
 

@@ -33,7 +33,8 @@ public:
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
-    // The same guest wants another template, and is photographed for that. What was taken before stays in its batch.
+    // The same guest wants another template, or all photos anew, and is photographed for that. What was taken before
+    // stays in its batch. Until the first new photo is there, keepOldShots() leads back to a set that was whole.
     void changeDesign(const Template &design);
     void end(SessionStatus how); // the guest has gone
 
@@ -43,7 +44,7 @@ public:
     void holdReview(bool isHeld); // while the guest looks at something else, no clock decides about a photo
     bool isReviewHeld() const { return isHeld_; }
     void shootAgain(int slot); // a photo that was kept
-    bool keepOldShot();        // after all; true if no photo is missing, so that the print comes next
+    bool keepOldShots();       // after all; true if no photo is missing, so that the print comes next
 
     Stage stage() const { return stage_; }
     const Template &design() const { return design_; }
@@ -63,6 +64,7 @@ public:
     const QString &recordId() const { return record_; }
     const QElapsedTimer &sincePhoto() const { return sincePhoto_; }         // the camera's last file
     const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; } // invalid: these photos had no print yet
+    bool hasPrint() const { return earlier_ || sinceCompleted_.isValid(); } // of these photos, or of those before them
 
 signals:
     void changed();
@@ -74,6 +76,13 @@ signals:
 
 private:
     enum class Decision { Keep, Retake };
+    struct Set {
+        Template design;
+        std::vector<SessionShotPtr> shots;
+        std::shared_ptr<int> lastNumber;
+        AiChoice aiChoice;
+        SessionFolder::Place place;
+    };
 
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
@@ -89,6 +98,8 @@ private:
     bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &key);
     void useDesign(const Template &design);
+    void replaceDesign(const Template &design);
+    void takeBack(const Set &set);
     void startBatch();
     void abandonShot();
     void dropShots();
@@ -113,6 +124,7 @@ private:
     std::vector<SessionShotPtr> shots_;
     std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
     std::optional<int> again_;        // a photo to be taken again; it stays until the new one has come
+    std::optional<Set> earlier_;      // the whole set before this one, until a new photo has come
     AiChoice aiChoice_;
     QString record_;
     bool hasPhotos_ = false; // in the present batch, or soon

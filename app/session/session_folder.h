@@ -23,7 +23,8 @@ public:
     // A new guest.
     QCoro::Task<> start();
     Place place() const { return starting_; }
-    Place newPlace() { return placeOf(noGuest); } // for photos of no known guest
+    void goBack(const Place &earlier) { starting_ = earlier; } // of the same guest
+    Place newPlace() { return placeOf(noGuest); }              // for photos of no known guest
     QCoro::Task<PhotoGroup> group() { return groupAt(starting_); }
     QCoro::Task<PhotoGroup> groupAt(Place place); // waits for it, and tries again what has failed
 

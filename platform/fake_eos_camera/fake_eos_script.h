@@ -16,11 +16,11 @@ struct FakeEosFault {
         Answer, // answers the code `value` and does nothing else; focus: reports the status `value`
         Short,  // answers half of the data
         Unplug, // the cable is pulled, and plugged in again after `value` ms, if that is not 0
-        Raw,    // notice: announces a RAW file first, and the JPEG `value` ms later (0: half a second)
-        Bare,   // notice: tells neither size nor name of the photo
-        Twice,  // notice: tells them in a second one, half a second later
-        Turn,   // somebody turns a wheel or the dial at the camera: `property` becomes `value`; the step goes well
-        Light,  // the light changes; the step goes well
+        Raw,  // notice: announces a RAW file first, and the JPEG `value` ms later (0: half a second; -1: it takes none)
+        Bare, // notice: tells neither size nor name of the photo
+        Twice, // notice: tells them in a second one, half a second later
+        Turn,  // somebody turns a wheel or the dial at the camera: `property` becomes `value`; the step goes well
+        Light, // the light changes; the step goes well
     };
 
     quint32 step = 0;

@@ -190,6 +190,7 @@ std::vector<ScriptedCamera::File> ScriptedCamera::expose() {
     constexpr uint16_t undefined = 0x3000;
     if (fault && fault->action == FakeEosFault::Raw)
         files.insert(files.begin(), {QByteArray(100000, 'R'), undefined, name + ".RAW"});
+    if (fault && fault->action == FakeEosFault::Raw && fault->value < 0) files.pop_back();
     return files;
 }
 

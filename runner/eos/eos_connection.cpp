@@ -1,7 +1,7 @@
 #include "runner/eos/eos_connection.h"
 
+#include "platform/photo_folder/photo_folder.h"
 #include "runner/eos/ic_camera_profile.h"
-#include "runner/eos/ic_photo_folder.h"
 
 #include <QScopeGuard>
 

@@ -1,7 +1,7 @@
 #include "runner/eos/eos_session.h"
 
+#include "platform/photo_folder/photo_folder.h"
 #include "runner/eos/ic_canon_codes.h"
-#include "runner/eos/ic_photo_folder.h"
 
 #include <QScopeGuard>
 #include <algorithm>
@@ -21,7 +21,7 @@ void EosSession::leaveRemoteMode() {
     const QString frame = code(link_.send(CanonOperation::GetLiveFrame, {0x00100000}, 0.5));
     const QString mode = code(link_.write(CanonProperty::LiveMode, 0, 3));
     const QString output = code(link_.write(CanonProperty::LiveOutput, 0, 3));
-    restoreDestination(3);
+    restoreSettings(3);
     releaseButtons();
     const QString remote = code(link_.send(CanonOperation::SetRemoteMode, {0}, 3));
     const QString events = code(link_.send(CanonOperation::SetEventMode, {0}, 3));
@@ -35,7 +35,7 @@ void EosSession::resetBody() {
         return ICCameraLog::console("📷 [ICPtp] 相机无响应 → 跳过复位命令，仅关会话");
     releaseButtons();
     link_.write(CanonProperty::LiveMode, 0, 2);
-    restoreDestination(2);
+    restoreSettings(2);
     link_.send(CanonOperation::SetRemoteMode, {0}, 2);
     link_.send(CanonOperation::SetEventMode, {0}, 2);
     ICCameraLog::console("📷 [ICPtp] 相机复位完成");
@@ -211,16 +211,21 @@ bool EosSession::writeAndConfirm(quint16 code, quint32 value) {
 void EosSession::directPhotosTo(quint32 destination) {
     const auto current = [this] { return properties_.current(CanonProperty::Destination); };
     if (current() == destination) return;
-    if (!memory_->destination) memory_->destination = current();
+    rememberSetting(CanonProperty::Destination);
     const QByteArray wish = ICCanonPropertyPacket::encode(CanonProperty::Destination, destination);
     EosLink::require(link_.sendWhenFree(CanonOperation::SetProperty, {}, 3, wish).code, "设置电脑传图目标");
     if (!awaitReport(link_.clock.patience(2), 0.03, [&] { return current() == destination; }))
         throw Problem("相机未确认电脑传图目标，已停止拍摄");
 }
 
-void EosSession::restoreDestination(double timeout) {
-    if (memory_->destination && link_.write(CanonProperty::Destination, *memory_->destination, timeout).ok())
-        memory_->destination.reset();
+void EosSession::rememberSetting(quint16 code) {
+    const auto current = properties_.current(code);
+    if (current && !memory_->settings.contains(code)) memory_->settings[code] = *current;
+}
+
+void EosSession::restoreSettings(double timeout) {
+    using Setting = QMap<quint16, quint32>::iterator;
+    memory_->settings.removeIf([&](Setting old) { return link_.write(old.key(), old.value(), timeout).ok(); });
 }
 
 // Photos.
@@ -281,7 +286,7 @@ void EosSession::rescueOwedPhotos() {
         } catch (const Problem &problem) {
             link_.log("CAM_CAPTURE late photo not here error=" + problem.logged());
             if (!link_.isAlive() || problem.code() == EosProblem::busy) return; // it has them still
-            if (problem.code() == EosProblem::notSaved) {
+            if (problem.code() == photoNotSaved) {
                 rescueAgainAt_ = EosClock::now() + untilThereIsRoom * link_.clock.pace;
                 return;
             }

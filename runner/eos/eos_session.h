@@ -8,7 +8,7 @@
 struct EosMemory {
     std::weak_ptr<PtpCameraDevice> cable; // photos that it owes are lost when this is gone
     OwedPhotos owed;
-    std::optional<quint32> destination; // where it stored its photos before we came
+    QMap<quint16, quint32> settings; // those that we have changed, as they were before
 };
 
 // The conversation with one camera: its events, its settings, and the photos that it still owes. Plain blocking code,
@@ -45,6 +45,7 @@ public:
     QVariant readProperty(quint32 code, int attempts); // null: the camera has told nothing about it
     bool writeAndConfirm(quint16 code, quint32 value);
     void directPhotosTo(quint32 destination);
+    void rememberSetting(quint16 code); // before it is changed: the camera's owner finds it as it was
 
     OwedPhotos &owed() { return memory_->owed; }
     QByteArray download(const OwedPhotos::Notice &notice);
@@ -67,7 +68,7 @@ private:
     void applyFocusReport(const ICCanonRecord &record);
     void confirm(const OwedPhotos::Notice &notice);
     void rescue(const OwedPhotos::Photo &photo);
-    void restoreDestination(double timeout);
+    void restoreSettings(double timeout);
     void releaseButtons();
     void logOnce(const QString &key, const QString &message);
 

@@ -79,6 +79,7 @@ bool EosShutter::chooseLiveFocus() {
     const auto method = ICCanonFocusProtocol::liveViewMethod(
         current(), properties.options(CanonProperty::LiveFocusMethod), operations_.value_or(QSet<quint16>()));
     if (!method || method == current()) return method.has_value();
+    session_.rememberSetting(CanonProperty::LiveFocusMethod);
     EosLink::require(link_.write(CanonProperty::LiveFocusMethod, *method, 3).code, "切换实时预览对焦");
     session_.readEvents(3);
     if (current() != method) throw Problem("相机未确认实时预览对焦模式，请在相机上选择实时对焦后重试");

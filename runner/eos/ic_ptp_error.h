@@ -7,7 +7,6 @@ namespace EosProblem {
 inline constexpr const char *silent = "CAMERA_SILENT";
 inline constexpr const char *busy = "DEVICE_BUSY";                 // a moment later it may accept
 inline constexpr const char *noLiveView = "LIVE_VIEW_UNSUPPORTED"; // this model shoots all the same
-inline constexpr const char *notSaved = "PHOTO_NOT_SAVED";         // the camera keeps it until there is room
 inline constexpr const char *takenBack = "SHOT_TAKEN_BACK";        // the shutter has not fired
 } // namespace EosProblem
 

@@ -1,6 +1,6 @@
 #include "runner/eos/ic_ptp_live_view.h"
 
-#include "runner/eos/ic_photo_folder.h"
+#include "platform/photo_folder/photo_folder.h"
 
 #include <QDir>
 #include <QScopeGuard>

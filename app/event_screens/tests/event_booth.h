@@ -33,8 +33,8 @@ struct EventBooth {
     HttpClient http;
     VendorApi api{http, config};
     ObjectStorage storage{api, http};
-    PhotographerSync sync{{api, storage, config, preferences, events, templates, room.jobs, room.ingest,
-                           [](const QString &) { return false; }, []() -> QCoro::Task<> { co_return; }}};
+    PhotographerSync sync{{api, storage, config, preferences, events, room.booth.today, templates, room.jobs,
+                           room.ingest, [](const QString &) { return false; }, []() -> QCoro::Task<> { co_return; }}};
     BlessingVideos blessings{api, http};
     const PhotographerTabModel::Services photographer{album,   events, templates, room.pipeline, room.watcher,
                                                       uploads, sync,   notices,   room.locale};

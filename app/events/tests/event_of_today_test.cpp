@@ -27,6 +27,7 @@ struct EventOfTodayTest : testing::Test {
     }
     static QString nameOf(int daysAgo) { return QDate::currentDate().addDays(-daysAgo).toString("yyyy-MM-dd 活动"); }
     EventManifest today() { return async::wait(booth.today.find()); }
+    EventManifest guests() { return async::wait(booth.today.findForGuests()); } // come, and begin
     Event start(const QString &name, int hoursAgo) {
         const Event event = booth.add(name);
         const QDateTime made = QDateTime::currentDateTime().addSecs(-hoursAgo * 3600);
@@ -58,9 +59,11 @@ TEST_F(EventOfTodayTest, FollowsTheDaysThatNobodyHasPlanned) {
     makeIt(1);
     const Event earlier = start(nameOf(2), 30);
     const Event yesterday = start(nameOf(1), 3);
-    booth.start(yesterday);
-    EXPECT_EQ(today().eventId, yesterday.id);
-    makeIt(7);
+    makeIt(-1);
+    EXPECT_EQ(guests().eventId, yesterday.id);
+    makeIt(1);
+    EXPECT_EQ(guests().eventId, yesterday.id);
+    makeIt(6);
     booth.today.setPrintsOfOthers([](const QString &) { return QList{QDateTime::currentDateTime().addSecs(-10800)}; });
     EXPECT_EQ(today().eventId, yesterday.id);
     booth.today.setPrintsOfOthers([](const QString &) { return QList<QDateTime>(); });
@@ -143,15 +146,14 @@ TEST_F(EventOfTodayTest, AnotherBoothsPartyHasItsOwn) {
 
 TEST_F(EventOfTodayTest, APlannedEventWaitsForTheEndOfAParty) {
     makeIt(8);
-    const EventManifest party = today();
-    booth.start({.id = party.eventId, .name = party.eventName});
+    const EventManifest party = guests();
+    const QString wedding = plan("婚礼", 0, 18, 23);
     makeIt(11);
-    const QString wedding = plan("婚礼", 0, 11, 23);
-    EXPECT_EQ(today(), party);
-    makeIt(15);
+    EXPECT_EQ(guests(), party);
+    makeIt(17);
     EXPECT_EQ(today().eventId, wedding);
     async::wait(booth.events.activate(party.eventId));
-    makeIt(9);
+    makeIt(13);
     EXPECT_EQ(today(), party);
     EXPECT_TRUE(open());
     EXPECT_EQ(today().eventId, wedding) << "the operator opens the booth for it";
@@ -160,12 +162,61 @@ TEST_F(EventOfTodayTest, APlannedEventWaitsForTheEndOfAParty) {
     EXPECT_EQ(today(), party) << "he means this one";
 
     async::wait(booth.events.activate(party.eventId));
-    plan("年会", 0, 9, 23);
+    plan("年会", 0, 18, 23);
     EXPECT_FALSE(open()) << "he has to choose";
     end(party.eventId);
     const EventManifest next = today();
     EXPECT_EQ(next.eventName, party.eventName);
     EXPECT_NE(next.eventId, party.eventId) << "which has ended";
+}
+
+// Nobody ends an event, and nobody opens the booth for the next one.
+TEST_F(EventOfTodayTest, EachPartyHasItsOwnGuests) {
+    for (const bool isShared : {false, true}) {
+        SCOPED_TRACE(isShared);
+        booth.today.setIsShared([isShared] { return isShared; });
+        makeIt(10);
+        const QString lunch = plan("午宴", 0, 12, 15), dinner = plan("晚宴", 0, 18, 23);
+        async::wait(booth.events.choose(lunch));
+        for (const auto &[hour, event] :
+             {std::pair(12, lunch), {14, lunch}, {17, dinner}, {22, dinner}, {25, dinner}}) {
+            makeIt(hour);
+            EXPECT_EQ(guests().eventId, event) << hour;
+        }
+        end(lunch);
+        end(dinner);
+
+        // Neither of the weddings has an end, and somebody retouches photos of the first one on Sunday.
+        makeIt(-7);
+        const auto wedding = [this](const QString &name, int hoursAhead) {
+            const Event wish{.name = name, .date = QDateTime::currentDateTime().addSecs(hoursAhead * 3600)};
+            return async::wait(booth.events.create(wish)).id;
+        };
+        const QString sunday = wedding("周日婚礼", 24), saturday = wedding("周六婚礼", 0);
+        async::wait(booth.events.choose(saturday));
+        makeIt(-2);
+        EXPECT_EQ(guests().eventId, saturday);
+        makeIt(16);
+        booth.start(*booth.events.find(saturday));
+        EXPECT_EQ(guests().eventId, sunday);
+        end(saturday);
+        end(sunday);
+    }
+}
+
+TEST_F(EventOfTodayTest, AStoresBoothStaysWithItsOwnGuests) {
+    booth.today.setIsShared([] { return true; });
+    const Event studio = start("影楼", 24 * 30);
+    const QString fair = plan("展会", 0, 9, 20);
+    EXPECT_EQ(guests().eventId, studio.id) << "another booth has come for that";
+    end(studio.id);
+    booth.start(*booth.events.find(fair));
+    EXPECT_EQ(guests().eventId, fair);
+    end(fair); // at another booth, by mistake
+    const EventManifest between = guests();
+    EXPECT_EQ(between.eventName, nameOf(0));
+    async::wait(booth.events.setStatus(fair, EventStatus::Ongoing));
+    EXPECT_EQ(guests().eventId, fair);
 }
 
 // And not in the next one's album, whatever the operator does with its photos in between.

@@ -359,6 +359,11 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     GalleryItemRef print = booth.gallery.find(path);
     booth.shown.navigator.setRoutes({"/beauty"});
     SecondEditModel edit(booth.services().edit);
+    Template next = design; // of the next couple: with other words, and a third place
+    next.updatedAt = QDateTime::currentDateTime().addSecs(1);
+    next.elements << *std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
+    next.elements.last().slotIndex = 2;
+    next.elements << TemplateElement{.id = "next", .type = ElementType::Rect, .w = 1, .h = 1, .color = 0xFF00FF00};
     for (int edits = 1; edits <= 2; ++edits) {
         edit.start(print);
         chooseLook();
@@ -372,18 +377,22 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
             EXPECT_LT(QImage(photo.path).pixelColor(20, 20).hsvSaturation(), 80); // 130 before
         }
         EXPECT_EQ(retouched, 2) << edits;
+        const QImage picture(print->path());
+        EXPECT_NE(picture.pixelColor(picture.rect().center()), QColor(Qt::green)) << edits;
+        async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(next); }));
     }
     EXPECT_TRUE(QImage(print->path()).save("second_edit_print.png"));
     EXPECT_TRUE(booth.gallery.find(path)) << "the first one stays";
 
-    // The template has a third place by now: the operator chooses one that two photos fill.
-    Template grown = design;
-    grown.elements << *std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
-    grown.elements.last().slotIndex = 2;
-    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(grown); }));
+    // A print of an older release doesn't tell what it was made on: the operator chooses, among those that two photos
+    // fill.
     QSignalSpy asked(&edit, &SecondEditModel::templateWanted);
-    edit.start(print);
+    edit.start(booth.gallery.find(path));
     ASSERT_TRUE(waitFor([&] { return asked.size() == 1; }));
+    next.elements = design.elements;
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(next); }));
+    edit.start(booth.gallery.find(path));
+    ASSERT_TRUE(waitFor([&] { return asked.size() == 2; }));
     for (const OfferedTemplate &offered : edit.property("templates").value<QList<OfferedTemplate>>())
         EXPECT_LE(offered.photos, 2) << offered.name.toStdString();
 }

@@ -5,6 +5,7 @@
 #include "gallery/tests/gallery_booth.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "templates/template_json.h"
 #include "testing/full_disk.h"
 #include "testing/maker_server.h"
 #include "testing/page.h"
@@ -67,6 +68,7 @@ struct StyledPrintsTest : testing::Test {
         const NewComposite plain{.content = jpeg,
                                  .eventId = wedding.id,
                                  .templateId = design.id,
+                                 .design = templateToJson(design),
                                  .folder = group.folder,
                                  .batch = group.batch};
         const QString path = async::wait(booth->booth.composites.save(plain));
@@ -193,6 +195,22 @@ TEST_F(StyledPrintsTest, TheLargeViewTurnsToThePrintInStyles) {
     EXPECT_EQ(styled.photos[0].picture, ThumbnailProvider::wholeUrlOf(styledPrint()->path(), 0));
 }
 
+// Today's template has the next couple's names.
+TEST_F(StyledPrintsTest, APrintIsStyledOnTheTemplateOfItsDay) {
+    Template next = design;
+    next.updatedAt = QDateTime::currentDateTime().addSecs(1);
+    next.elements << TemplateElement{.id = "names", .type = ElementType::Text, .text = "Cora & Dan"};
+    async::wait(booth->templates.change([&](TemplateLibrary &library) { library.keep(next); }));
+    const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
+    EXPECT_EQ(opened.design->elements.size(), design.elements.size());
+    EXPECT_FALSE(opened.isDesignNewer);
+
+    PhotoInfo old = *readPhotoInfo(print->path());
+    old.design.clear();
+    replaceFile(photoInfoFile(print->path()), toJson(old));
+    EXPECT_TRUE(async::wait(booth->styled.open(*print, print->path())).isDesignNewer);
+}
+
 // The store has paid for each of them. Only what is chosen in a frame's place replaces it, whichever print was opened.
 TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeStay) {
     const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
@@ -229,10 +247,9 @@ TEST_F(StyledPrintsTest, AStyleThatComesLateLeavesThoseThatWereChosenSince) {
     PhotoLook made;
     CompositeVariants::Print late{.jpeg = opened.jpeg,
                                   .group = {{wedding.id, wedding.name}, print->groupFolder, print->batch},
-                                  .templateId = design.id,
+                                  .design = design,
                                   .taskIds = {},
                                   .recordId = {},
-                                  .frames = design.elements,
                                   .plainPath = print->path()};
     late.compose = [&](const PhotoLook &look) -> QCoro::Task<QByteArray> {
         made = look;
@@ -242,6 +259,7 @@ TEST_F(StyledPrintsTest, AStyleThatComesLateLeavesThoseThatWereChosenSince) {
         late.look.framePictures[frame.id] = {plainPhoto(Qt::green), "anime"};
     async::wait(booth->variants.store(late));
     EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"anime", "retro_comic"}));
+    EXPECT_EQ(designOfPrint(styledPrint()->path()), templateToJson(design));
     EXPECT_EQ(made.framePictures[frames[0].id].jpeg, chosen.frames[frames[0].id].picture);
 
     late.look = {}; // the guest's next style could not be made

@@ -59,7 +59,7 @@ void ShotReviewModel::keep() {
     comparing_ = false;
     if (!viewed_) return flow_.keepShot();
     viewed_.reset();
-    if (!flow_.keepOldShot()) emit changed();
+    if (!flow_.keepOldShots()) emit changed();
 }
 
 void ShotReviewModel::retake() {

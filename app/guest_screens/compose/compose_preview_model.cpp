@@ -1,6 +1,7 @@
 #include "guest_screens/compose/compose_preview_model.h"
 
 #include "base/single_flight.h"
+#include "guest_screens/session_entrance.h"
 
 #include <QPointer>
 
@@ -152,12 +153,7 @@ void ComposePreviewModel::choose(const AiChoice &choice) {
 
 void ComposePreviewModel::retake(int photo) { capture({{"retakeIndex", photo}}); }
 
-void ComposePreviewModel::retakeAll() {
-    if (flow_->shots().size() == 1)
-        retake(0);
-    else
-        capture({{"templateId", flow_->design().id}});
-}
+void ComposePreviewModel::retakeAll() { retake(flow_->shots().size() == 1 ? 0 : SessionEntrance::allPhotos); }
 
 void ComposePreviewModel::capture(const QVariantMap &arguments) {
     if (isLeft() || isSubmitting()) return;

@@ -60,10 +60,11 @@ private:
     QTimer patience_; // then the guest has gone
 };
 
-// The event of the guests before a page, as the way in has told it: it becomes active only with their first photo.
+// The event of the guests before a page, as the way in has told it: it becomes active only with their first photo. The
+// day's own may be made only then; until that there is none.
 inline const Event *eventOf(const PageHandle &page, const EventService &events) {
-    const Event *const told = events.find(page.arguments()["eventId"].toString());
-    return told ? told : events.activeEvent();
+    const QString told = page.arguments()["eventId"].toString();
+    return told.isEmpty() ? events.activeEvent() : events.find(told);
 }
 
 // The guests' way in: from the page where they are to the templates of the event whose guests they are.

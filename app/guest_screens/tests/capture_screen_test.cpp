@@ -401,10 +401,13 @@ TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
     ASSERT_TRUE(page::click(*view, "keepButton"));
     ASSERT_TRUE(waitFor([this] { return navigator.currentRoute() == "/compose"; }));
 
-    const auto retake = [this] {
+    const auto retake = [this](bool isAll = false) {
         closePage();
         navigator.replaceRoute("/session-flow");
-        flow.shootAgain(0);
+        if (isAll)
+            flow.changeDesign(flow.design());
+        else
+            flow.shootAgain(0);
         model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString());
         ASSERT_TRUE(page::open(view.emplace(), "GuestScreens/CaptureScreen", *model));
     };
@@ -414,15 +417,17 @@ TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
     EXPECT_TRUE(page::savePicture(*view, "capture_view_last"));
     ASSERT_TRUE(page::click(*view, "keepButton"));
     EXPECT_EQ(navigator.currentRoute(), "/compose");
-    retake();
     countFrom(60);
-    ASSERT_TRUE(page::click(*view, "shutterButton"));
-    ASSERT_TRUE(page::click(*view, "backButton"));
-    ASSERT_TRUE(page::click(*view, "dialogConfirm"));
-    EXPECT_EQ(navigator.currentRoute(), "/compose");
-    EXPECT_EQ(flow.stage(), Stage::Ready);
-    EXPECT_TRUE(flow.isComplete());
-    EXPECT_EQ(played.shots, 1);
+    for (bool isAll : {false, true}) {
+        retake(isAll);
+        ASSERT_TRUE(page::click(*view, "shutterButton"));
+        ASSERT_TRUE(page::click(*view, "backButton"));
+        ASSERT_TRUE(page::click(*view, "dialogConfirm"));
+        EXPECT_EQ(navigator.currentRoute(), "/compose");
+        EXPECT_EQ(flow.stage(), Stage::Ready);
+        EXPECT_TRUE(flow.isComplete());
+        EXPECT_EQ(played.shots, 1);
+    }
 
     SteeredBooth phones({30ms, 200ms});
     retake();

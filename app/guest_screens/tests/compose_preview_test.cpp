@@ -2,6 +2,7 @@
 
 #include "cloud/core/tests/steered_booth.h"
 #include "guest_screens/phone/print_on_phones.h"
+#include "guest_screens/session_entrance.h"
 #include "pictures/jpeg_codec.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
@@ -410,7 +411,7 @@ TEST_F(ComposePreviewTest, LeadsBackToTheCameraOrHome) {
     EXPECT_EQ(navigator.currentRoute(), "/session-flow");
     EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"retakeIndex", 1}}));
     openPage().retakeAll();
-    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", flow.design().id}}));
+    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"retakeIndex", SessionEntrance::allPhotos}}));
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready); // the session goes on
     openPage();
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
@@ -506,7 +507,7 @@ TEST_F(ComposePreviewTest, APaintedPrintOutlivesALookAtTheCamera) {
     model->retake(0);
     model.reset();
     flow.shootAgain(0);
-    EXPECT_TRUE(flow.keepOldShot());
+    EXPECT_TRUE(flow.keepOldShots());
     openPage();
     EXPECT_EQ(model->aiStyle(), "retro_comic");
     ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
@@ -528,14 +529,15 @@ TEST_F(ComposePreviewTest, APaintedPrintStaysWithItsPhotosWhenANewSetBegins) {
     PaintingServer server;
     server.call({"ai-sketch", "4"});
     styles = server.styles.get();
+    SessionEntrance entrance(flow, events, templates);
     const std::function<void()> newSets[] = {
-        [this] {
+        [&] {
             model->retakeAll();
-            flow.begin(flow.design());
+            entrance.open(navigator.pages().last().arguments);
         },
-        [this] {
+        [&] {
             model->retake(1);
-            flow.shootAgain(1);
+            entrance.open(navigator.pages().last().arguments);
             flow.changeDesign(weddingTemplate(1));
         },
     };

@@ -53,7 +53,7 @@ struct PhotographerSyncTest : testing::Test {
     ObjectStorage storage{api, http};
     QString uploaded; // by this booth
     PhotographerSync sync{{api, storage, booth.booth.config, booth.booth.preferences, booth.booth.events,
-                           booth.templates, booth.jobs, booth.ingest,
+                           booth.booth.today, booth.templates, booth.jobs, booth.ingest,
                            [this](const QString &group) { return group == uploaded; },
                            []() -> QCoro::Task<> { co_return; }}};
 };

@@ -65,6 +65,11 @@ PtpPropDesc readProperty(PtpDataReader &reader) {
     return property;
 }
 
+bool areOfOneShot(const PtpObjectInfo &one, const PtpObjectInfo &other) {
+    const auto nameOf = [](const PtpObjectInfo &file) { return file.fileName.substr(0, file.fileName.find('.')); };
+    return !one.fileName.empty() && nameOf(one) == nameOf(other);
+}
+
 } // namespace
 
 SonyPtpSession::Properties SonyPtpSession::parse(PtpView bytes) {
@@ -117,7 +122,21 @@ SonyPtpSession::Object SonyPtpSession::fetch(uint32_t handle, Limit limit, int b
 std::optional<PtpBytes> SonyPtpSession::wholePhoto(Object object) {
     const bool isWhole = object.content.data.size() >= object.about.size;
     auto photo = frameIn(std::move(object.content));
-    return isWhole ? photo : std::nullopt;
+    if (!isWhole || !photo) return {};
+    latestPhoto_ = object.about;
+    if (held_ && areOfOneShot(held_->about, latestPhoto_)) held_.reset();
+    return photo;
+}
+
+void SonyPtpSession::hold(Object file) {
+    keepHeldFile();
+    if (file.content.code != PtpCode::Ok || areOfOneShot(file.about, latestPhoto_)) return;
+    held_ = std::move(file);
+    heldSince_ = Clock::now();
+}
+
+void SonyPtpSession::keepHeldFile() {
+    if (const auto file = std::exchange(held_, {})) keepFile(file->about.fileName, file->content.data);
 }
 
 bool SonyPtpSession::isPhotoWaiting() {
@@ -155,13 +174,16 @@ void SonyPtpSession::settle(const Keep &keep) {
         Object object = fetch(photoObject, 30s, whileItWorks);
         if (object.content.code == PtpCode::DeviceBusy) throw problemOf(PtpCode::DeviceBusy, "下载照片");
         refusals += object.content.code != PtpCode::Ok;
-        if (!object.about.isJpeg()) continue;
-        if (const auto photo = wholePhoto(std::move(object))) keep(*photo);
+        if (!object.about.isJpeg())
+            hold(std::move(object));
+        else if (const auto photo = wholePhoto(std::move(object)))
+            keep(*photo);
     }
+    keepHeldFile();
 }
 
 void SonyPtpSession::collect(const Keep &keep) {
-    if (!shootsByStandard_ && isPhotoWaiting()) settle(keep);
+    if (!shootsByStandard_ && (held_ || isPhotoWaiting())) settle(keep);
 }
 
 void SonyPtpSession::fire() {
@@ -177,13 +199,12 @@ void SonyPtpSession::fire() {
 std::optional<PtpBytes> SonyPtpSession::awaitPhoto(Limit limit) {
     if (shootsByStandard_) return PtpSession::awaitPhoto(limit);
     const auto begun = Clock::now();
-    std::optional<Clock::time_point> rawAt;
     for (;;) {
         while (isPhotoWaiting()) {
             Object object = fetch(photoObject, 30s);
             if (object.content.code != PtpCode::Ok) break; // busy: it is asked again
             if (!object.about.isJpeg()) {
-                rawAt = Clock::now();
+                hold(std::move(object));
                 continue;
             }
             auto photo = wholePhoto(std::move(object));
@@ -191,8 +212,11 @@ std::optional<PtpBytes> SonyPtpSession::awaitPhoto(Limit limit) {
             return photo;
         }
         const auto waited = Clock::now() - begun;
-        if (isUnfocused_ && !rawAt && waited > 3s) throw problemOf(noFocusCode, "拍摄");
-        if (rawAt && Clock::now() > *rawAt + 5s) throw rawOnly();
+        if (isUnfocused_ && !held_ && waited > 3s) throw problemOf(noFocusCode, "拍摄");
+        if (held_ && Clock::now() > heldSince_ + 5s) {
+            keepHeldFile();
+            throw rawOnly();
+        }
         if (waited >= limit) return {};
         nextEvent(std::clamp<Limit>(std::chrono::ceil<Limit>(limit - waited), 0ms, 200ms));
     }

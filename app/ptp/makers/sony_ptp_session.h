@@ -29,6 +29,7 @@ public:
 
 private:
     void takeControl() override;
+    void giveControlBack() override { keepHeldFile(); }
 
     Properties properties();
     uint64_t current(uint16_t code);
@@ -39,10 +40,17 @@ private:
         PtpAnswer content;
     };
     Object fetch(uint32_t handle, Limit limit, int busyRetries = 0);
-    static std::optional<PtpBytes> wholePhoto(Object object); // nothing: it was cut short
-    bool isPhotoWaiting();                                    // false also while it is too busy to tell
+    std::optional<PtpBytes> wholePhoto(Object object); // nothing: it was cut short
+    void hold(Object file);
+    void keepHeldFile();
+    bool isPhotoWaiting(); // false also while it is too busy to tell
 
     // Some earlier bodies shoot as the standard has it, and tell of their photos so.
     const bool shootsByStandard_ = info().offers(PtpCommand::InitiateCapture);
     bool isUnfocused_ = false; // when the shutter was pressed
+
+    // A RAW file that was fetched, until its JPEG comes: then nobody needs it.
+    std::optional<Object> held_;
+    std::chrono::steady_clock::time_point heldSince_;
+    PtpObjectInfo latestPhoto_;
 };

@@ -164,6 +164,39 @@ TEST_F(NativePtp, KeepsWhatSomebodyTakesAtTheCamera) {
     }
 }
 
+// A Sony has a RAW file no longer once it was fetched. Beside its JPEG nobody needs it.
+TEST_F(NativePtp, KeepsARawFileThatASonyLetsGoOfWithoutAJpeg) {
+    std::mutex mutex;
+    QStringList files;
+    driver_.setKeepFile([&](const QString &name, const QByteArray &file) {
+        const std::lock_guard lock(mutex);
+        files << name + ' ' + QString::number(file.size());
+    });
+    const auto kept = [&] {
+        const std::lock_guard lock(mutex);
+        return files.join(", ").toStdString();
+    };
+    const auto sony = plug("sony");
+    const QString key = listed();
+    const FakeEosFault both{.step = FakeEosFault::Notice, .action = FakeEosFault::Raw},
+        rawOnly{.step = FakeEosFault::Notice, .action = FakeEosFault::Raw, .value = -1};
+    sony->addFault(both);
+    EXPECT_TRUE(givesItsPhoto(*sony, key));
+    sony->addFault(rawOnly);
+    sony->pressByHand();
+    EXPECT_TRUE(waitFor([&] { return kept() == "DSC_1002.RAW 100000"; })) << kept();
+    sony->addFault(rawOnly);
+    EXPECT_EQ(problemOf([&] { shoot(key, "first"); }), PtpProblem::rawOnly);
+    EXPECT_EQ(kept(), "DSC_1002.RAW 100000, DSC_1003.RAW 100000");
+    sony->addFault(rawOnly);
+    sony->pressByHand();
+    sony->addFault(both);
+    ASSERT_TRUE(waitFor([&] { return !sony->isWriting(); }));
+    EXPECT_TRUE(givesItsPhoto(*sony, key, "next"));
+    async::wait(driver_.disconnectCamera(key));
+    EXPECT_EQ(kept(), "DSC_1002.RAW 100000, DSC_1003.RAW 100000, DSC_1004.RAW 100000");
+}
+
 TEST_F(NativePtp, GivesNoGuestWhatSomebodyTakesAfterAShotWithoutFocus) {
     QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
     const auto sony = plug("sony");

@@ -1,5 +1,6 @@
 #include "ptp/makers/canon_ptp_session.h"
 #include "ptp/makers/sony_ptp_session.h"
+#include "ptp/ptp_settings.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -28,6 +29,15 @@ TEST(CanonModels, WantNumbersOfTheirFamily) {
     EXPECT_EQ(CanonModelProfile::of("Canon EOS M50").liveOutput(), 8u);
     EXPECT_EQ(CanonModelProfile::of("canon eos r6").liveOutput(), 3u);
     EXPECT_EQ(CanonModelProfile::of("Canon EOS 90D").liveOutput(), 2u);
+}
+
+TEST(PtpSettings, NameTheSpeedsThatPhotographersSet) {
+    const PtpSetting speed{"tv", 0x500D};
+    const std::pair<int, const char *> speeds[] = {{1, "1/8000"}, {3, "1/3200"}, {12, "1/800"}, {13, "1/750"},
+                                                   {15, "1/640"}, {62, "1/160"}, {80, "1/125"}, {166, "1/60"},
+                                                   {91, "1/110"}, {2500, "1/4"}, {10000, "1 s"}};
+    for (const auto &[tenths, label] : speeds)
+        EXPECT_EQ(speed.labelOf(tenths).toStdString(), label);
 }
 
 TEST(PtpRecords, SurviveNonsense) {

@@ -34,7 +34,7 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_FALSE(QImage::fromData(print).isNull());
     EXPECT_TRUE(async::finishAll(30s));
     const QString taskId = flow.shots()[0]->taskId;
-    const QString path = async::wait(variants.store({print, group, flow.design().id, {taskId}, flow.recordId()}));
+    const QString path = async::wait(variants.store({print, group, flow.design(), {taskId}, flow.recordId()}));
     EXPECT_EQ(readFile(path).size(), print.size());
     EXPECT_EQ(records.records()[0].compositePath, path);
     EXPECT_EQ(tasks.find(taskId)->status, CaptureTaskStatus::Composed);
@@ -418,7 +418,7 @@ TEST_F(SessionFlowTest, ACameraThatFailsWhenAPhotoIsTakenAgainAtOnceLosesNoPrint
     const SessionShotPtr old = flow.shots()[0];
     ASSERT_TRUE(failAgain());
     EXPECT_TRUE(completed.isEmpty());
-    EXPECT_TRUE(flow.keepOldShot());
+    EXPECT_TRUE(flow.keepOldShots());
     EXPECT_EQ(completed.size(), 1);
     EXPECT_EQ(flow.shots()[0], old);
 }
@@ -436,13 +436,44 @@ TEST_F(SessionFlowTest, AShotThatIsGivenUpReplacesNoPhoto) {
         flow.shootAgain(0);
         flow.shoot();
         ASSERT_TRUE(waitFor([=, this] { return played.shots == shot; }));
-        EXPECT_TRUE(flow.keepOldShot());
+        EXPECT_TRUE(flow.keepOldShots());
         EXPECT_EQ(completed.size(), shot);
         EXPECT_TRUE(async::finishAll(30s));
     }
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
     EXPECT_EQ(flow.shots()[0], old);
     EXPECT_EQ(originals(), 3); // nor is any of them lost
+}
+
+// Whoever has tapped by mistake, or whose camera fails now, has a print.
+TEST_F(SessionFlowTest, AWholeSetCanBeHadBackUntilTheFirstNewPhoto) {
+    QSignalSpy completed(&flow, &SessionFlow::completed);
+    begin(2);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([&] {
+        flow.keepShot();
+        return completed.size() == 1;
+    }));
+    const auto shots = flow.shots();
+    const BatchId batch = async::wait(sessionFolder.group()).batch;
+    flow.changeDesign(designWith(1));
+    EXPECT_FALSE(flow.isComplete());
+    played.failures = 1;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
+    EXPECT_TRUE(flow.keepOldShots());
+    EXPECT_EQ(completed.size(), 2);
+    EXPECT_EQ(flow.shots(), shots);
+    EXPECT_EQ(flow.design().elements.size(), 2);
+    EXPECT_EQ(async::wait(sessionFolder.group()).batch, batch);
+
+    flow.changeDesign(flow.design());
+    EXPECT_TRUE(flow.hasPrint());
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    EXPECT_FALSE(flow.hasPrint());
+    EXPECT_FALSE(flow.keepOldShots());
+    EXPECT_NE(async::wait(sessionFolder.group()).batch, batch);
 }
 
 TEST_F(SessionFlowTest, KeepsAPhotoThatItCannotShow) {
@@ -566,9 +597,9 @@ TEST_F(SessionFlowTest, IsNeverStuck) {
     std::mt19937 random(9);
     const std::function<void()> events[] = {
         [this] { flow.shoot(); },         [this] { flow.shoot(); },       [this] { flow.keepShot(); },
-        [this] { flow.retakeShot(); },    [this] { flow.shootAgain(0); }, [this] { flow.keepOldShot(); },
+        [this] { flow.retakeShot(); },    [this] { flow.shootAgain(0); }, [this] { flow.keepOldShots(); },
         [this] { played.plug(false); },   [this] { played.plug(true); },  [this] { played.failures = 1; },
-        [this] { played.delay = 100ms; }, [this] { played.delay = 1ms; },
+        [this] { played.delay = 100ms; }, [this] { played.delay = 1ms; }, [this] { flow.changeDesign(flow.design()); },
     };
     begin(2);
     for (int step = 0; step < 60; ++step) {

@@ -4,6 +4,7 @@
 #include "cameras/core/camera_op_log.h"
 #include "cameras/core/network_cameras.h"
 #include "core/process_status.h"
+#include "platform/photo_folder/photo_folder.h"
 
 using namespace std::chrono_literals;
 
@@ -37,6 +38,15 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
                      [&core](const QString &reason) { core.notices.problem(reason); });
     QObject::connect(&drivers.otherMakers(), &NativePtpDriver::obstacleFound, &core.notices,
                      [&core](const QString &text) { core.notices.warn("usb-camera", text); });
+    const auto keepFile = [folder = photoFolder(core.paths.dataFolder())](const QString &name, const QByteArray &file) {
+        try {
+            qInfo().noquote() << "[PtpCameraDriver] 📷 保存相机文件:" << savePhoto(folder, name, file);
+        } catch (const Problem &problem) {
+            qCritical().noquote() << "[PtpCameraDriver] ❌ 相机文件未保存:" << name << problem.logged();
+        }
+    };
+    drivers.otherMakers().setKeepFile(keepFile);
+    drivers.network().setKeepFile(keepFile);
     drivers.network().setChosenBody(
         [this](const QString &name) { return chosenBodyOnNetwork(config.current(), name); });
     core.startup.add(StartupStep::CameraDrivers, [this] {

@@ -24,8 +24,8 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
       ingest(services, events.today, settings, pipeline), watcher(core.config, events.folders, ingest),
       numbers(events.archive, events.numbering),
       uploads({core.preferences, events.events, events.today, templates.templates, ingest, numbers, jobs, watcher}),
-      sync({account.api, cloud.storage, core.config, core.preferences, events.events, templates.templates, jobs, ingest,
-            [&cloud](const QString &group) { return !cloud.uploads.tasksOf(group).isEmpty(); },
+      sync({account.api, cloud.storage, core.config, core.preferences, events.events, events.today, templates.templates,
+            jobs, ingest, [&cloud](const QString &group) { return !cloud.uploads.tasksOf(group).isEmpty(); },
             [&cloud] { return cloud.sync.sync(); }}),
       troubles(core.notices, "photographer's photos") {
     album.album.setVenueService({PhotographerUploadApi::path,

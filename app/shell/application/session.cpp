@@ -72,7 +72,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
             phones.join(*model, page);
             return model;
         });
-    QObject::connect(&flow, &SessionFlow::groupStarted, &flow, [&ai] { ai.styles.clear(); });
+    QObject::connect(&flow, &SessionFlow::ended, &flow, [&ai] { ai.styles.clear(); });
     addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes, phones);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     // No button leads to this page or to the next: they are opened by their names alone.

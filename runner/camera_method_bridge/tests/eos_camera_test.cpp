@@ -56,6 +56,8 @@ TEST(EosCamera, FocusesAheadOfTheShot) {
     booth.call("iccCancelPreFocus");
     EXPECT_TRUE(booth.camera.trace().contains("9160"));
     booth.end();
+    EXPECT_EQ(booth.camera.inspect([](const FakeEosBody &body) { return body.property(0xD1BA); }), 0)
+        << "it focuses for its owner as it did before";
 }
 
 TEST(EosCamera, ChangesASettingOnlyWhenTheCameraConfirmsIt) {

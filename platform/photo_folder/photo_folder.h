@@ -8,7 +8,8 @@
 QString photoFolder(const QString &dataFolder);
 
 // The file's path. Where the disk takes none, it lies in memory, for whoever reads and removes it. Throws a Problem
-// when it could not be written at all.
+// with this code when it could not be written at all.
+inline constexpr const char *photoNotSaved = "PHOTO_NOT_SAVED";
 QString savePhoto(const QString &folder, const QString &name, const QByteArray &photo);
 bool liesInMemory(const QString &path);
 

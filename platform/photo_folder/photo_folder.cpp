@@ -1,7 +1,7 @@
-#include "runner/eos/ic_photo_folder.h"
+#include "platform/photo_folder/photo_folder.h"
 
 #include "base/files.h"
-#include "runner/eos/ic_ptp_error.h"
+#include "base/problem.h"
 
 #include <QDir>
 #include <QStorageInfo>
@@ -50,7 +50,7 @@ QString savePhoto(const QString &folder, const QString &name, const QByteArray &
         if (qEnvironmentVariableIsSet("XDG_RUNTIME_DIR")) return saveIn(folderInMemory());
     } catch (const std::exception &) {
     }
-    throw Problem("照片无法保存，磁盘可能已满", EosProblem::notSaved, problem);
+    throw Problem("照片无法保存，磁盘可能已满", photoNotSaved, problem);
 }
 
 void sweepPhotoFolder(const QString &folder, const QDateTime &now, const std::function<qint64()> &bytesFree,

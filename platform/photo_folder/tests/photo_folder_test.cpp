@@ -1,5 +1,5 @@
 #include "base/files.h"
-#include "runner/eos/ic_photo_folder.h"
+#include "platform/photo_folder/photo_folder.h"
 
 #include <QDir>
 #include <QTemporaryDir>
