@@ -12,8 +12,10 @@
 #include <QBuffer>
 #include <QDir>
 #include <QImage>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
+#include <clocale>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -631,8 +633,15 @@ TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
     EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
 }
 
-// The system's own USB backend waits for its printer, without a reason that the queue would show.
+// The system's own USB backend waits for its printer, without a reason that the queue would show. It speaks the job's
+// language, which comes from the booth's own.
 TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
+    const QScopeGuard restore([before = qgetenv("LANG")] {
+        qputenv("LANG", before);
+        std::setlocale(LC_MESSAGES, "");
+    });
+    std::setlocale(LC_MESSAGES, "C"); // then LANG counts, also where that language isn't installed
+    qputenv("LANG", "zh_CN.UTF-8");
     makeTrouble("photo", "off", "INFO: Waiting for printer to become available.\n");
     QStringList keys;
     for (const char *name : {"off-1", "off-2", "off-3"}) {
