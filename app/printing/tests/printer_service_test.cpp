@@ -728,6 +728,24 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
     EXPECT_EQ(waitForEnd(keys[3]).status, PrintJobStatus::Done);
 }
 
+// One of its prints is coming out, and the next one waits in the print server behind it.
+TEST_F(PrinterServiceTest, OnlyTheSheetThatIsComingOutOutlivesItsEvent) {
+    makeTrouble("photo", "no-memory");
+    QStringList keys;
+    for (const char *name : {"coming-out", "behind-it"}) {
+        PrintRequest order = request(name);
+        order.eventId = "deleted";
+        submit(order);
+        keys << recordKey(newest());
+    }
+    ASSERT_TRUE(waitFor([&] { return !QDir(server.folder("photo")).entryList({"*.part"}).isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[1])->paperAttempted; }));
+    async::wait(cancelPrintsOf(service, "deleted"));
+    EXPECT_EQ(waitForEnd(keys[1]).status, PrintJobStatus::Cancelled);
+    QFile::remove(server.folder("photo") + "/no-memory");
+    EXPECT_EQ(waitForEnd(keys[0]).status, PrintJobStatus::Done);
+}
+
 // The booth ended while it was in a printer without paper, so nobody follows it any more.
 TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEventOrPhoto) {
     for (const bool isPhoto : {false, true}) {
