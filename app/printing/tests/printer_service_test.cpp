@@ -721,6 +721,9 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
         ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[i])->paperAttempted; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[0]) == Obstacle::NoPaper; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[1]) == Obstacle::NoPaper; }));
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1); // these were ordered once more since
+    async::wait(cancelPrintsOf(service, "deleted", yesterday));
+    EXPECT_FALSE(store.history().byKey(keys[2])->isOver());
     async::wait(cancelPrintsOf(service, "deleted"));
     for (const int i : {0, 1, 2})
         EXPECT_EQ(waitForEnd(keys[i]).status, PrintJobStatus::Cancelled) << i;
