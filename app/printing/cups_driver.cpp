@@ -192,6 +192,7 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
             isAway ? Obstacle::NotReady : obstacleIn(isKept ? printer->reasons : job.printerReasons);
         return {.status = PrintJobStatus::Printing,
                 .obstacle = obstacle,
+                .hasOnlyWaited = job.begunAt == 0,
                 .isComingOut = job.state == CupsJob::Processing && obstacle == Obstacle::None};
     }
 }

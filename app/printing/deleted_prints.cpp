@@ -40,11 +40,11 @@ std::vector<PrintJobRef> printsOf(const PrintHistory &history, const DeletedPhot
 
 } // namespace
 
-QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId) {
+QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId, QDateTime deletedAt) {
     co_await service.history().load();
     QStringList keys; // the last to print comes first
     for (const PrintJobRef &record : service.history().history().of(PrintHistory::Subject::Event, eventId))
-        keys << recordKey(*record);
+        if (!deletedAt.isValid() || record->createdAt <= deletedAt) keys << recordKey(*record);
     auto withdrawing = service.withdraw(keys);
     co_await withdrawing;
 }

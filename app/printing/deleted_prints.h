@@ -6,8 +6,8 @@
 // come out at the next party.
 
 // An event may come back from the recycle bin, so its records keep their pictures. A sheet that a printer is at comes
-// out.
-QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId);
+// out, and so does what was ordered once more after the deletion.
+QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId, QDateTime deletedAt = {});
 
 // Photos are deleted for good, mostly since a guest wishes so: their records keep numbers and counts, but no picture,
 // and never print again.

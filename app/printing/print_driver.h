@@ -58,7 +58,7 @@ struct DriverJobState {
     std::optional<int> completedCopies; // from printers that tell it
     int uncertainUnits = 0;             // sheets that may have been used for nothing
     bool wasUnready = false;            // it ended since the printer could not take it: nothing was sent
-    bool hasOnlyWaited = false;         // it ended before its turn at the printer
+    bool hasOnlyWaited = false;         // its turn at the printer has not come, or never did
     bool isComingOut = false;           // the printer is at it, and nothing keeps it
 };
 

@@ -409,7 +409,7 @@ QCoro::Task<> PrintSubmission::followOne(RunRef run) {
     if (state.status == PrintJobStatus::Printing) {
         run->atPrinter = state.obstacle;
         tellObstacles();
-        if (run->unwanted && state.obstacle != Obstacle::None)
+        if (run->unwanted && (state.obstacle != Obstacle::None || state.hasOnlyWaited))
             co_await run->driver->cancel(run->printerId, run->systemJob);
         const PrintJobRef job = store_.history().byKey(key);
         if (!job || run->cancelled) co_return;

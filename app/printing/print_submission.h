@@ -54,7 +54,7 @@ public:
     QCoro::Task<> cancel(QString recordKey);
 
     // Its event was deleted. A sheet that is coming out does so; otherwise the job is cancelled, also once its printer
-    // can't go on or gives it back.
+    // is at another one, can't go on or gives it back.
     QCoro::Task<> withdraw(QString recordKey);
 
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its

@@ -327,6 +327,9 @@ std::optional<CupsJob> CupsClient::job(int number) {
 int CupsClient::print(const std::string &queue, const std::string &pdf, const std::string &title,
                       const CupsOptions &options) {
     ipp_t *request = ippNewRequest(IPP_OP_PRINT_JOB);
+    // What the printer's backend tells of the job comes in the job's language, and is compared with English words.
+    ipp_attribute_t *language = ippFindAttribute(request, "attributes-natural-language", IPP_TAG_LANGUAGE);
+    ippSetString(request, &language, 0, "en");
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueUri(queue).c_str());
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "job-name", nullptr, title.c_str());

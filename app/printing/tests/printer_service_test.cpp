@@ -12,8 +12,10 @@
 #include <QBuffer>
 #include <QDir>
 #include <QImage>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
+#include <clocale>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -631,8 +633,15 @@ TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
     EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
 }
 
-// The system's own USB backend waits for its printer, without a reason that the queue would show.
+// The system's own USB backend waits for its printer, without a reason that the queue would show. It speaks the job's
+// language, which comes from the booth's own.
 TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
+    const QScopeGuard restore([before = qgetenv("LANG")] {
+        qputenv("LANG", before);
+        std::setlocale(LC_MESSAGES, "");
+    });
+    std::setlocale(LC_MESSAGES, "C"); // then LANG counts, also where that language isn't installed
+    qputenv("LANG", "zh_CN.UTF-8");
     makeTrouble("photo", "off", "INFO: Waiting for printer to become available.\n");
     QStringList keys;
     for (const char *name : {"off-1", "off-2", "off-3"}) {
@@ -712,11 +721,32 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
         ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[i])->paperAttempted; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[0]) == Obstacle::NoPaper; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[1]) == Obstacle::NoPaper; }));
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1); // these were ordered once more since
+    async::wait(cancelPrintsOf(service, "deleted", yesterday));
+    EXPECT_FALSE(store.history().byKey(keys[2])->isOver());
     async::wait(cancelPrintsOf(service, "deleted"));
     for (const int i : {0, 1, 2})
         EXPECT_EQ(waitForEnd(keys[i]).status, PrintJobStatus::Cancelled) << i;
     QFile::remove(server.folder("photo") + "/paper-out");
     EXPECT_EQ(waitForEnd(keys[3]).status, PrintJobStatus::Done);
+}
+
+// One of its prints is coming out, and the next one waits in the print server behind it.
+TEST_F(PrinterServiceTest, OnlyTheSheetThatIsComingOutOutlivesItsEvent) {
+    makeTrouble("photo", "no-memory");
+    QStringList keys;
+    for (const char *name : {"coming-out", "behind-it"}) {
+        PrintRequest order = request(name);
+        order.eventId = "deleted";
+        submit(order);
+        keys << recordKey(newest());
+    }
+    ASSERT_TRUE(waitFor([&] { return !QDir(server.folder("photo")).entryList({"*.part"}).isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[1])->paperAttempted; }));
+    async::wait(cancelPrintsOf(service, "deleted"));
+    EXPECT_EQ(waitForEnd(keys[1]).status, PrintJobStatus::Cancelled);
+    QFile::remove(server.folder("photo") + "/no-memory");
+    EXPECT_EQ(waitForEnd(keys[0]).status, PrintJobStatus::Done);
 }
 
 // The booth ended while it was in a printer without paper, so nobody follows it any more.

@@ -45,9 +45,10 @@ QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
 // The booth may have ended before their printers let go of them.
 QCoro::Task<> cancelPrintsOfDeleted(EventService &events, PrinterService &service) {
     co_await events.load();
-    const QStringList deleted = events.deletedEvents().keys();
-    for (const QString &eventId : deleted) {
-        auto cancelling = cancelPrintsOf(service, eventId);
+    const QMap<QString, qint64> deleted = events.deletedEvents();
+    for (auto event = deleted.begin(); event != deleted.end(); ++event) {
+        const QDateTime deletedAt = QDateTime::fromMSecsSinceEpoch(*event);
+        auto cancelling = cancelPrintsOf(service, event.key(), deletedAt);
         co_await cancelling;
     }
 }
