@@ -44,5 +44,6 @@ TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     async::wait(printing.history.add(job));
     async::wait(events.bin.restore(async::wait(events.bin.records()).value(0)));
     EXPECT_EQ(events.events.find(event.id)->printedCount, 4);
+    async::wait(printing.service.cancelJob(ofFair));
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
 }
