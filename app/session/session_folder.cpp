@@ -27,10 +27,16 @@ SessionFolder::SessionFolder(EventOfToday &today, PhotoArchive &archive, Capture
 }
 
 QCoro::Task<> SessionFolder::start() {
-    moved_.reset();
     starting_ = placeOf(++guest_);
     auto group = this->group();
     co_await group;
+}
+
+void SessionFolder::goBack(const Place &earlier) {
+    ++guest_; // the place between may still be on its way
+    starting_ = earlier;
+    const QFuture<PhotoGroup> group = earlier->future();
+    if (group.isFinished() && group.resultCount() > 0) emit groupStarted(nowAt(group.result()));
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::groupAt(Place place) {

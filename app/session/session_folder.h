@@ -23,8 +23,8 @@ public:
     // A new guest.
     QCoro::Task<> start();
     Place place() const { return starting_; }
-    void goBack(const Place &earlier) { starting_ = earlier; } // of the same guest
-    Place newPlace() { return placeOf(noGuest); }              // for photos of no known guest
+    void goBack(const Place &earlier);            // of the same guest, whose photos go there again
+    Place newPlace() { return placeOf(noGuest); } // for photos of no known guest
     QCoro::Task<PhotoGroup> group() { return groupAt(starting_); }
     QCoro::Task<PhotoGroup> groupAt(Place place); // waits for it, and tries again what has failed
 
@@ -67,7 +67,7 @@ private:
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
     Place starting_;
-    int guest_ = 0;                   // who is at the booth: each has a number
+    int guest_ = 0;                   // whose place is the booth's now: each has a number
     std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
     QList<Delivery> held_;            // the oldest first
     SingleFlight<void> trying_;

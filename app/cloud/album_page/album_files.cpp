@@ -90,7 +90,9 @@ QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const 
     for (const FoundPhoto &photo : photos) {
         PhotoRemoval removal{batchOfPhoto(photo.path).value_or(BatchId()), photo.path, {}, {}, {}};
         removal.prints = printsWith(photo, removal.batch, gallery);
-        removal.photoIds = idsOf(removal.prints);
+        // A print in an AI style has its photo's id from the plain one, whose records are its own.
+        const bool staysPlain = photo.kind != PhotoKind::Composed && gallery.plain.contains(removal.batch);
+        if (!staysPlain) removal.photoIds = idsOf(removal.prints);
         QStringList pictures = removal.prints;
         if (!pictures.contains(photo.path)) pictures << photo.path;
         for (const QString &picture : std::as_const(pictures)) {

@@ -19,7 +19,7 @@ struct PhotoRemoval {
     BatchId batch;
     QString path;
     QStringList prints; // finished ones that went with it, in both places: guests may have ordered copies from either
-    QSet<QString> photoIds; // of the finished ones
+    QSet<QString> photoIds; // of the finished ones, if no other is left of them
     QStringList left;       // the files that can't be removed: the photo itself, or what belongs to it
 };
 QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,

@@ -352,18 +352,19 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
                   others = keep(other, picture("green"));
     const QString unwanted = order(print), wanted = order(others);
     // Both came out before, and so did a photographer's, whose records name no file.
-    const auto printed = [&](const QString &name, const QString &file) {
+    const auto printed = [&](const QString &name, const QString &file, const QString &printOfPhoto = {}) {
         PrintJob job;
         job.id = job.recordId = name;
         job.eventId = event.id;
-        job.photoId = name.startsWith("unnamed") ? numberOfPrint(print)->id : name;
+        job.photoId = printOfPhoto.isEmpty() ? name : numberOfPrint(printOfPhoto)->id;
         job.photoFile = file;
         job.createdAt = QDateTime::currentDateTime();
         job.srcAsset = async::wait(booth_.history.saveSource(name, picture("green")));
         async::wait(booth_.history.add(job));
         return name;
     };
-    const QString done = printed("done", print), unnamed = printed("unnamed", {}), kept = printed("kept", others);
+    const QString done = printed("done", print), unnamed = printed("unnamed", {}, print),
+                  kept = printed("kept", others);
     QStringList told;
     QObject::connect(&composites_, &CompositeStore::compositeRemoved,
                      [&](const QString &, const QString &path) { told << path; });
@@ -393,16 +394,21 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
         EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(key)));
     EXPECT_EQ(history.printedCopies(event.id), 3);
 
-    // The print in an AI style goes with the photo that was painted for it.
-    for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
-        async::wait(booth_.archive.save(guest, {.content = picture("blue"), .kind = kind}));
+    // The print in an AI style goes with the photo that was painted for it. The plain one prints again.
+    const QString plain = printed("plain", {}, others);
+    keep(other, picture("blue"), "ai");
+    for (const PhotoGroup &group : {guest, other})
+        for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
+            async::wait(booth_.archive.save(group, {.content = picture("blue"), .kind = kind}));
     async::wait(album_.rescan());
-    ASSERT_TRUE(waitFor([&] { return album.count() == 3; }));
-    album.tap(2); // after the finished prints
+    ASSERT_TRUE(waitFor([&] { return album.count() == 5; }));
+    for (int styled : {3, 4}) // after the finished prints
+        album.tap(styled);
     album.removeChosen();
     ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
     EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), QStringList{others});
     EXPECT_TRUE(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::AiStyle, PhotoKind::AiComposed}).isEmpty());
+    EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(plain)));
 
     // A guest's photo also leaves the stick that was the event's folder for handing over before.
     const QTemporaryDir stick;

@@ -456,13 +456,20 @@ TEST_F(SessionFlowTest, AWholeSetCanBeHadBackUntilTheFirstNewPhoto) {
     }));
     const auto shots = flow.shots();
     const BatchId batch = async::wait(sessionFolder.group()).batch;
+    QStringList told;
+    QObject::connect(&flow, &SessionFlow::groupStarted, [&](const PhotoGroup &group) { told << group.batch; });
+    flow.changeDesign(designWith(1));
+    EXPECT_TRUE(flow.keepOldShots()); // at once
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(told, QStringList{batch});
     flow.changeDesign(designWith(1));
     EXPECT_FALSE(flow.isComplete());
     played.failures = 1;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
     EXPECT_TRUE(flow.keepOldShots());
-    EXPECT_EQ(completed.size(), 2);
+    EXPECT_EQ(completed.size(), 3);
+    EXPECT_EQ(told.last(), batch);
     EXPECT_EQ(flow.shots(), shots);
     EXPECT_EQ(flow.design().elements.size(), 2);
     EXPECT_EQ(async::wait(sessionFolder.group()).batch, batch);

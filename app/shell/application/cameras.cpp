@@ -38,11 +38,19 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
                      [&core](const QString &reason) { core.notices.problem(reason); });
     QObject::connect(&drivers.otherMakers(), &NativePtpDriver::obstacleFound, &core.notices,
                      [&core](const QString &text) { core.notices.warn("usb-camera", text); });
-    const auto keepFile = [folder = photoFolder(core.paths.dataFolder())](const QString &name, const QByteArray &file) {
+    const auto warn = [&core](const std::function<QString()> &text) { // from the camera's thread
+        QMetaObject::invokeMethod(&core.notices, [&core, text] { core.notices.warn("camera files", text()); });
+    };
+    const auto keepFile = [&core, warn, folder = photoFolder(core.paths.dataFolder())](const QString &name,
+                                                                                       const QByteArray &file) {
         try {
-            qInfo().noquote() << "[PtpCameraDriver] 📷 保存相机文件:" << savePhoto(folder, name, file);
+            const QString path = savePhoto(folder, name, file);
+            qInfo().noquote() << "[PtpCameraDriver] 📷 保存相机文件:" << path;
+            const QVariantMap place{{"folder", path.section('/', 0, -2)}};
+            if (liesInMemory(path)) warn([&core, place] { return core.locale.text("raw_in_memory", place); });
         } catch (const Problem &problem) {
             qCritical().noquote() << "[PtpCameraDriver] ❌ 相机文件未保存:" << name << problem.logged();
+            warn([text = problem.text()] { return text; });
         }
     };
     drivers.otherMakers().setKeepFile(keepFile);

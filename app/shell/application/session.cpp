@@ -72,7 +72,10 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
             phones.join(*model, page);
             return model;
         });
-    QObject::connect(&flow, &SessionFlow::ended, &flow, [&ai] { ai.styles.clear(); });
+    // Until the next guest comes, the last one's print may get its style in the gallery, too.
+    QObject::connect(&flow, &SessionFlow::groupStarted, &flow, [this, &ai, guest = QString()]() mutable {
+        if (std::exchange(guest, flow.recordId()) != guest) ai.styles.clear();
+    });
     addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes, phones);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     // No button leads to this page or to the next: they are opened by their names alone.
