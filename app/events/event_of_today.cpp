@@ -76,7 +76,8 @@ QCoro::Task<bool> EventOfToday::openForOperator() {
     const QList<Event> planned = plannedForNow();
     const Event *const active = events_.activeEvent();
     if (planned.isEmpty() || (active && (isChosen(*active) || planned.contains(*active)))) co_return true;
-    if (planned.size() > 1 || (active && isStudios(*active) && isShared_())) co_return false;
+    const bool hasGuests = active && (isStudios(*active) || isOverrun(*active));
+    if (planned.size() > 1 || (hasGuests && isShared_())) co_return false;
     const QString id = planned.first().id;
     co_await events_.activate(id);
     co_return true;
@@ -131,8 +132,7 @@ QCoro::Task<EventManifest> EventOfToday::present() {
         auto looking = withPhotosHere(planned);
         const QList<Event> served = co_await looking;
         const bool isStandIn = active && dayOf(*active) && !served.isEmpty(); // since somebody had ended that one
-        const bool isOverrun = active && isRecent(lastGuestsOf(*active), 60 * 60);
-        if (active && !isStandIn && (isOn || isOverrun || isStudios(*active))) co_return manifestOf(*active);
+        if (active && !isStandIn && (isOn || isOverrun(*active) || isStudios(*active))) co_return manifestOf(*active);
         if (!served.isEmpty()) planned = served;
     }
     if (planned.size() == 1) co_return manifestOf(planned.first());
@@ -140,10 +140,16 @@ QCoro::Task<EventManifest> EventOfToday::present() {
 }
 
 bool EventOfToday::isChosen(const Event &event) const {
-    const QDateTime &chosen = events_.chosenAt(), now = QDateTime::currentDateTime(), end = expectedEnd(event);
+    const QDateTime &chosen = events_.chosenAt(), now = QDateTime::currentDateTime();
     const bool isTonights = chosen.isValid() && eveningOf(chosen) == eveningOf(now);
-    return event.id == activeId() && isTonights && (chosen >= end || now <= end) &&
-           (!dayOf(event) || isOurs_(event.id));
+    if (event.id != activeId() || !isTonights || (dayOf(event) && !isOurs_(event.id))) return false;
+    const QDateTime end = expectedEnd(event), since = std::max(chosen, scheduleTime(event));
+    if (chosen < end && now > end) return false;
+    if (isShared_() || (scheduleEnd(event) && now <= end)) return true;
+    const QList<Event> &events = events_.events();
+    return std::none_of(events.begin(), events.end(), [&](const Event &other) { // which this booth has come for, too
+        return isOpen(other.status) && !dayOf(other) && scheduleTime(other) > since && scheduleTime(other) <= now;
+    });
 }
 
 bool EventOfToday::goesOn(const Event &event) const {
@@ -161,6 +167,13 @@ bool EventOfToday::isPartyOn(const Event &event) const {
            (isRecent(lastGuestsOf(event), longestBreak) || std::any_of(prints.begin(), prints.end(), isOn));
 }
 
+// It takes longer than planned. Later, its last guests may have been those of the next one at this booth.
+bool EventOfToday::isOverrun(const Event &event) const {
+    const std::optional<QDateTime> end = scheduleEnd(event);
+    const bool isLate = end && end->secsTo(QDateTime::currentDateTime()) > 2 * 60 * 60;
+    return isRecent(lastGuestsOf(event), 60 * 60) && !isLate;
+}
+
 // Which goes on for months, unlike a wedding whose end nobody has given.
 bool EventOfToday::isStudios(const Event &event) const {
     const QDateTime begin = scheduleTime(event), last = lastGuestsOf(event);
@@ -170,14 +183,14 @@ bool EventOfToday::isStudios(const Event &event) const {
 
 // One booth can serve both when they follow each other: halfway between them, the next one's guests are expected.
 bool EventOfToday::isNearer(const Event &event, const Event &other) const {
-    const auto endOf = [this](const Event &event, const QDateTime &next) {
-        const QDateTime last = lastGuestsOf(event), begin = scheduleTime(event);
+    const auto endOf = [this](const Event &event, const Event &other) {
+        const QDateTime last = lastGuestsOf(event), next = scheduleTime(other);
         if (const auto end = scheduleEnd(event)) return *end;
         const QDateTime usual = dayOf(event) && last.isValid() ? last : std::max(expectedEnd(event), last);
-        return begin < next ? std::min(usual, next) : usual;
+        return scheduleTime(event) < next && !dayOf(other) ? std::min(usual, next) : usual;
     };
     const QDateTime now = QDateTime::currentDateTime(), begin = scheduleTime(event), next = scheduleTime(other);
-    const QDateTime end = endOf(event, next), otherEnd = endOf(other, begin);
+    const QDateTime end = endOf(event, other), otherEnd = endOf(other, event);
     const auto distance = [&now](const QDateTime &begin, const QDateTime &end) {
         return std::max({qint64(0), now.secsTo(begin), end.secsTo(now)});
     };

@@ -58,6 +58,7 @@ private:
     bool isChosen(const Event &event) const;
     bool goesOn(const Event &event) const;
     bool isPartyOn(const Event &event) const;
+    bool isOverrun(const Event &event) const;
     bool isStudios(const Event &event) const;
     bool isNearer(const Event &event, const Event &other) const;
     QList<Event> plannedForNow() const;

@@ -215,6 +215,7 @@ TEST_F(EventOfTodayTest, EachPartyHasItsOwnGuests) {
         EXPECT_EQ(guests().eventId, walkIns);
         for (const auto &[hour, event] : {std::pair(14, first), {16, first}, {18, second}, {23, second}}) {
             makeIt(hour);
+            if (hour == 14) async::wait(booth.events.choose(first));
             EXPECT_EQ(guests().eventId, event) << hour;
         }
         end(walkIns);
@@ -230,6 +231,7 @@ TEST_F(EventOfTodayTest, AStoresBoothStaysWithItsOwnGuests) {
     EXPECT_EQ(guests().eventId, studio.id) << "another booth has come for that";
     end(studio.id);
     const QString lunch = plan("午宴", 0, 8, 11);
+    makeIt(9);
     async::wait(booth.events.choose(lunch));
     end(fair);
     makeIt(11.5);
@@ -237,16 +239,29 @@ TEST_F(EventOfTodayTest, AStoresBoothStaysWithItsOwnGuests) {
     const QString others = plan("婚礼", 0, 12, 20);
     makeIt(12);
     EXPECT_EQ(guests().eventId, lunch) << "which takes longer than planned";
+    EXPECT_FALSE(open()) << "the operator tells whose guests come";
+    for (const double hour : {12.75, 13.5}) {
+        makeIt(hour);
+        EXPECT_EQ(guests().eventId, hour < 13 ? lunch : others) << "the next one's, at this booth";
+    }
     end(lunch);
     end(others);
-    async::wait(booth.events.setStatus(fair, EventStatus::Ongoing));
-    booth.start(*booth.events.find(fair));
-    EXPECT_EQ(guests().eventId, fair);
-    end(fair); // at another booth, by mistake
-    const EventManifest between = guests();
-    EXPECT_EQ(between.eventName, nameOf(0));
-    async::wait(booth.events.setStatus(fair, EventStatus::Ongoing));
-    EXPECT_EQ(guests().eventId, fair);
+    makeIt(12);
+
+    const QString withoutEnd = start("婚礼", 1).id;
+    end(withoutEnd);
+    for (const QString &event : {fair, withoutEnd}) {
+        async::wait(booth.events.setStatus(event, EventStatus::Ongoing));
+        booth.start(*booth.events.find(event));
+        EXPECT_EQ(guests().eventId, event);
+        end(event); // at another booth, by mistake
+        const EventManifest between = guests();
+        EXPECT_EQ(between.eventName, nameOf(0));
+        async::wait(booth.events.setStatus(event, EventStatus::Ongoing));
+        EXPECT_EQ(guests().eventId, event);
+        end(event);
+        end(between.eventId);
+    }
 }
 
 // And not in the next one's album, whatever the operator does with its photos in between.
