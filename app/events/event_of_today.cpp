@@ -6,6 +6,7 @@ namespace {
 
 const QString ending = QStringLiteral(" 活动");
 constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
+constexpr qint64 busyBreak = 60 * 60;        // between guests who surely are of one party
 const QString lastGuestsKey = "events_last_guests";
 
 QString nameFor(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
@@ -74,8 +75,12 @@ QCoro::Task<QString> EventOfToday::lookUp() {
 QCoro::Task<bool> EventOfToday::openForOperator() {
     co_await events_.load();
     const QList<Event> planned = plannedForNow();
-    const Event *const active = events_.activeEvent();
-    if (planned.isEmpty() || (active && (isChosen(*active) || planned.contains(*active)))) co_return true;
+    const Event *const active = served();
+    const auto isMeant = [this](const Event &event) { // one that had ended goes on for some guests only
+        const bool hasEnded = expectedEnd(event) < QDateTime::currentDateTime();
+        return isChosen(event) && (!hasEnded || isRecent(events_.chosenAt(), busyBreak));
+    };
+    if (planned.isEmpty() || (active && (isMeant(*active) || planned.contains(*active)))) co_return true;
     const bool hasGuests = active && (isStudios(*active) || isOverrun(*active));
     if (planned.size() > 1 || (hasGuests && isShared_())) co_return false;
     const QString id = planned.first().id;
@@ -119,7 +124,7 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
 
 QCoro::Task<EventManifest> EventOfToday::present() {
     co_await events_.load();
-    const Event *const found = events_.activeEvent();
+    const Event *const found = served();
     const std::optional<Event> active = found ? std::optional(*found) : std::nullopt;
     const auto manifestOf = [](const Event &event) { return EventManifest{event.id, event.name}; };
     QList<Event> planned = plannedForNow();
@@ -144,8 +149,9 @@ bool EventOfToday::isChosen(const Event &event) const {
     const bool isTonights = chosen.isValid() && eveningOf(chosen) == eveningOf(now);
     if (event.id != activeId() || !isTonights || (dayOf(event) && !isOurs_(event.id))) return false;
     const QDateTime end = expectedEnd(event), since = std::max(chosen, scheduleTime(event));
-    if (chosen < end && now > end) return false;
-    if (isShared_() || (scheduleEnd(event) && now <= end)) return true;
+    if (chosen >= end) return isRecent(std::max(chosen, lastGuestsOf(event)), busyBreak); // it goes on for some guests
+    if (now > end) return false;
+    if (isShared_() || scheduleEnd(event)) return true;
     const QList<Event> &events = events_.events();
     return std::none_of(events.begin(), events.end(), [&](const Event &other) { // which this booth has come for, too
         return isOpen(other.status) && !dayOf(other) && scheduleTime(other) > since && scheduleTime(other) <= now;
@@ -171,7 +177,7 @@ bool EventOfToday::isPartyOn(const Event &event) const {
 bool EventOfToday::isOverrun(const Event &event) const {
     const std::optional<QDateTime> end = scheduleEnd(event);
     const bool isLate = end && end->secsTo(QDateTime::currentDateTime()) > 2 * 60 * 60;
-    return isRecent(lastGuestsOf(event), 60 * 60) && !isLate;
+    return isRecent(lastGuestsOf(event), busyBreak) && !isLate;
 }
 
 // Which goes on for months, unlike a wedding whose end nobody has given.
@@ -257,9 +263,25 @@ QCoro::Task<QList<Event>> EventOfToday::withPhotosHere(QList<Event> events) {
     co_return found;
 }
 
+// Mostly the active one. Who plans next month's event in the middle of a party makes that active.
+const Event *EventOfToday::served() const {
+    const Event *const active = events_.activeEvent(), *const last = events_.find(lastGuests().value(0));
+    const bool isForLater = active && !hasCome(*active) && !isChosen(*active);
+    return isForLater && last && isOpen(last->status) && isPartyOn(*last) ? last : active;
+}
+
+bool EventOfToday::isPlannedPartyOn(const QList<Event> &events) {
+    return std::any_of(events.begin(), events.end(), [now = QDateTime::currentDateTime()](const Event &event) {
+        return isOpen(event.status) && !dayOf(event) && scheduleTime(event) <= now && now <= expectedEnd(event);
+    });
+}
+
+QStringList EventOfToday::lastGuests() const {
+    return lastGuests_.isEmpty() ? preferences_.readTextList(lastGuestsKey).value_or(QStringList()) : lastGuests_;
+}
+
 QDateTime EventOfToday::lastGuestsOf(const Event &event) const {
-    const QStringList last =
-        lastGuests_.isEmpty() ? preferences_.readTextList(lastGuestsKey).value_or(QStringList()) : lastGuests_;
+    const QStringList last = lastGuests();
     return last.value(0) == event.id ? QDateTime::fromString(last.value(1), Qt::ISODate) : QDateTime();
 }
 

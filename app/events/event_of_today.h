@@ -52,6 +52,9 @@ public:
     using IsOurs = std::function<bool(const QString &eventId)>;
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
+    // A party that somebody has planned goes on: an event that is made meanwhile isn't for its guests.
+    static bool isPlannedPartyOn(const QList<Event> &events);
+
 private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> present();
@@ -65,6 +68,8 @@ private:
     QCoro::Task<QList<Event>> withPhotosHere(QList<Event> events);
     QCoro::Task<EventManifest> ownOfToday();
     QCoro::Task<> endEarlier();
+    const Event *served() const;
+    QStringList lastGuests() const;                   // their event, and when they came
     QDateTime lastGuestsOf(const Event &event) const; // invalid if others came after them
     void remember(const EventManifest &event);
     QString activeId() const;

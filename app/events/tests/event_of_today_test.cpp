@@ -126,6 +126,16 @@ TEST_F(EventOfTodayTest, NextWeeksEventTakesNoneOfTonightsGuests) {
     const QString wedding = plan("下周的婚礼", -7, 18, 23);
     async::wait(booth.events.activate(wedding));
     EXPECT_EQ(lookUp(), party) << "with its templates";
+    end(party);
+    const QString tonight = plan("婚礼", 0, 11, 23), other = plan("年会", 0, 11, 23);
+    async::wait(booth.events.choose(tonight));
+    EXPECT_EQ(guests().eventId, tonight);
+    async::wait(booth.events.activate(wedding));
+    EXPECT_EQ(guests().eventId, tonight) << "of two";
+    end(tonight);
+    end(other);
+    async::wait(booth.events.setStatus(party, EventStatus::Ongoing));
+    async::wait(booth.events.activate(wedding));
     EXPECT_TRUE(open());
     EXPECT_EQ(today().eventId, party);
     async::wait(booth.events.choose(wedding));
@@ -222,6 +232,17 @@ TEST_F(EventOfTodayTest, EachPartyHasItsOwnGuests) {
         end(first);
         end(second);
     }
+}
+
+// For a guest who comes back the day after, or while the lunch's host has one more wish.
+TEST_F(EventOfTodayTest, AnEventThatHadEndedGoesOnForSomeGuests) {
+    makeIt(11);
+    const QString saturday = plan("周六婚礼", 1, 17, 23), sunday = plan("周日婚礼", 0, 17, 23);
+    async::wait(booth.events.choose(saturday));
+    EXPECT_TRUE(open());
+    EXPECT_EQ(guests().eventId, saturday);
+    makeIt(16);
+    EXPECT_EQ(guests().eventId, sunday);
 }
 
 TEST_F(EventOfTodayTest, AStoresBoothStaysWithItsOwnGuests) {
