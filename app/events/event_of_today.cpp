@@ -49,6 +49,7 @@ QCoro::Task<> EventOfToday::renew() {
 
 QCoro::Task<> EventOfToday::follow() {
     co_await events_.load();
+    if (plannedForNow().isEmpty()) co_return;
     const QString before = activeId();
     const EventManifest next = co_await present();
     if (next.eventId != before && activeId() == before && events_.find(next.eventId))

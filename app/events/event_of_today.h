@@ -32,7 +32,8 @@ public:
     // The same for photos that may belong to no event: where none is active or planned, none is made.
     QCoro::Task<> renew();
 
-    // So that an operator sees which event is current. None is made for him.
+    // Where the next guests are those of another planned event, it becomes the active one before they come: the start
+    // page, phones and the operator see it.
     QCoro::Task<> follow();
 
     // The id that find() would come to, for the templates before the first photo; a day's own may have yet to be made.

@@ -4,6 +4,8 @@
 
 #include <QFileInfo>
 
+using namespace std::chrono_literals;
+
 WelcomeModel::WelcomeModel(EventService &events, EventOfToday &today, ScreensaverService &carousel, LiveCameras &live,
                            SessionCamera &camera, Navigator &navigator)
     : events_(events), today_(today), carousel_(carousel), navigator_(navigator), isCarouselShown_(carousel.isShown()),
@@ -13,6 +15,15 @@ WelcomeModel::WelcomeModel(EventService &events, EventOfToday &today, Screensave
     connect(&carousel_, &ScreensaverService::changed, this, [this] { // also with each new picture
         if (std::exchange(isCarouselShown_, carousel_.isShown()) != isCarouselShown_) emit changed();
     });
+    connect(&follow_, &QTimer::timeout, this, [this] {
+        if (navigator_.currentRoute() == Navigator::startPage) follow();
+    });
+    follow_.start(1min);
+    follow();
+}
+
+void WelcomeModel::follow() {
+    async::detach(this, today_.follow(), [](const Problem &) {}); // asked again
 }
 
 WelcomeConfig WelcomeModel::config() const {

@@ -50,12 +50,15 @@ signals:
     void changed();
 
 private:
+    void follow();
+
     WelcomeConfig config() const;
 
     EventService &events_;
     EventOfToday &today_;
     ScreensaverService &carousel_;
     Navigator &navigator_;
+    QTimer follow_; // from the lunch to the dinner
     bool isCarouselShown_;
     GuestCamera camera_;
 };
