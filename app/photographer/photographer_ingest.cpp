@@ -50,6 +50,13 @@ bool isDeletedFromAlbum(const JobDocument &job) {
     return !job.albumPath.isEmpty() && !print.exists() && print.dir().exists();
 }
 
+// The jobs that may have this photo at an event already.
+QStringList keysOf(const PhotographerJob &job, const QString &eventId) {
+    QStringList keys{jobKey(eventId, job.id)};
+    if (!job.formerId.isEmpty()) keys << jobKey(eventId, job.formerId);
+    return keys;
+}
+
 } // namespace
 
 QString copyExtension(const QString &photo) {
@@ -101,9 +108,11 @@ std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) con
 
 QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job, bool isFromCard) {
     const std::optional<Event> event = eventOf(job);
-    auto reading = services_.jobs.read(jobKey(job.eventId, job.id));
-    const std::optional<JobDocument> known = co_await reading;
-    if (known) {
+    const QStringList keys = keysOf(job, job.eventId);
+    for (const QString &key : keys) {
+        auto reading = services_.jobs.read(key);
+        const std::optional<JobDocument> known = co_await reading;
+        if (!known) continue;
         auto taking = takeAgain(*known, job);
         co_return co_await taking;
     }
@@ -138,7 +147,8 @@ QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
     const auto find = [others, job, &jobs = services_.jobs] {
         QStringList keys;
         for (const QString &eventId : others)
-            if (const QString key = jobKey(eventId, job.id); QFile::exists(jobs.folderOf(key))) keys << key;
+            for (const QString &key : keysOf(job, eventId))
+                if (QFile::exists(jobs.folderOf(key))) keys << key;
         return keys;
     };
     auto finding = async::inBackground(find);

@@ -303,6 +303,22 @@ TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     EXPECT_EQ(told.size(), 2);
 }
 
+// An earlier release called it by its whole path on the card.
+TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
+    const QByteArray size = QByteArray::number(photo(1).size());
+    const QString former = "sd_DCIM_100_IMG_1_JPG_" + size;
+    async::wait(booth->ingest.take(upload(former, 1)));
+    ASSERT_TRUE(waitFor([&] { return isDone(former); }));
+    async::wait(booth->watcher.start());
+    for (int i = 0; i < 2; ++i) { // then at the next party
+        const QString file = put("DCIM/100/IMG_1.JPG", photo(1));
+        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); }));
+        EXPECT_FALSE(isDone("sd_IMG_1_JPG_" + size));
+        party = booth->addParty();
+    }
+    EXPECT_EQ(booth->history.history().records().size(), 1);
+}
+
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     const QByteArray manifest = QFile::encodeName(inbox + "/share/manifest.json");
     QDir().mkpath(inbox + "/share");
