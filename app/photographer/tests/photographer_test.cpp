@@ -303,6 +303,32 @@ TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     EXPECT_EQ(told.size(), 2);
 }
 
+// A card that was copied into the wrong event is free for the right one that day. Later the photos are an earlier
+// party's, and stay out, whatever was tidied up there.
+TEST_F(PhotographerTest, OnlyWhatIsDeletedTheSameDayIsFree) {
+    async::wait(booth->watcher.start());
+    const auto copy = [&](int number) {
+        const QString file = put(QStringLiteral("IMG_%1.JPG").arg(number), photo(number));
+        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); }));
+    };
+    for (int number = 0; number < 4; ++number) {
+        const bool isEventDeleted = number % 2, isOld = number / 2;
+        const QString id = QStringLiteral("sd_IMG_%1_JPG_%2").arg(number).arg(photo(number).size());
+        copy(number);
+        JobDocument job = booth->job(party, id);
+        if (isOld) job.job.receivedAt = job.job.receivedAt.addDays(-2);
+        async::wait(booth->jobs.save(job));
+        if (isEventDeleted)
+            async::wait(booth->booth.events.remove(party.id));
+        else
+            QFile::remove(job.albumPath);
+        party = booth->addParty();
+        copy(number);
+        EXPECT_EQ(isDone(id), !isOld) << number;
+        EXPECT_EQ(booth->ordered(id), isOld ? 1 : 2) << number;
+    }
+}
+
 // An earlier release called it by its whole path on the card.
 TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
     const QByteArray size = QByteArray::number(photo(1).size());
