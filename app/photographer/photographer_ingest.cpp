@@ -101,9 +101,14 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     auto reading = services_.jobs.read(key);
     const std::optional<JobDocument> owner = co_await reading;
     if (!owner) co_return std::nullopt;
-    auto comparing = async::inBackground([owner, photos] { return areSamePhotos(*owner, photos); });
+    const auto compare = [owner, photos, isEventDeleted = services_.events.isDeleted(owner->job.eventId)] {
+        // What merely lies there stays with a deleted event; what is copied once more is meant for another one.
+        if (isEventDeleted && QFileInfo(photos.first()).metadataChangeTime() > owner->job.receivedAt) return false;
+        return areSamePhotos(*owner, photos);
+    };
+    auto comparing = async::inBackground(compare);
     const bool isSame = co_await comparing;
-    if (!isSame) co_return std::nullopt; // another photo, under the same name
+    if (!isSame) co_return std::nullopt; // or another photo, under the same name
     co_return owner;
 }
 

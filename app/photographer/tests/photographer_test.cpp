@@ -265,6 +265,23 @@ TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     EXPECT_TRUE(originals().contains(photo(3)));
 }
 
+// The event is deleted while its photos still wait, and the card is copied once more over those that lie there.
+TEST_F(PhotographerTest, ACardGoesFromADeletedEventToTheRightOne) {
+    async::wait(booth->watcher.start());
+    booth->isServing = true;
+    const QString id = "sd_a_jpg_" + QString::number(photo(1).size());
+    put("a.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
+    async::wait(booth->booth.events.remove(party.id));
+    party = booth->addParty();
+    booth->isServing = false;
+    ASSERT_TRUE(waitFor([&] { return !booth->pipeline.isBusy(); }));
+    EXPECT_EQ(booth->ordered(id), 0);
+    put("a.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return isDone(id); }));
+    EXPECT_EQ(booth->ordered(id), 1);
+}
+
 // Some chosen photos come first, later the whole card; and it goes on to the next party.
 TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     const auto idOf = [&](int number) {
