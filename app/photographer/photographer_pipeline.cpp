@@ -119,8 +119,8 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId, bool isAsked) {
     co_return jobs;
 }
 
-// The retouching program is gone, or the engine fails, and the operator has chosen another way for the event. A program
-// needs more than that: its folders, which the job knows from the start.
+// The retouching program is gone, or the engine fails, and the operator has chosen another way for the event. A photo
+// that no program was to have goes to none.
 QCoro::Task<> PhotographerPipeline::renewRetouch(QString key) {
     auto reading = services_.jobs.read(key);
     std::optional<JobDocument> job = co_await reading;

@@ -482,6 +482,23 @@ TEST_F(PhotographerTest, PhotosNeedNotWaitForARetoucherThatIsGone) {
         EXPECT_EQ(booth->ordered(id), 1) << id;
 }
 
+TEST_F(PhotographerTest, ACorrectedRetouchFolderGetsThePhotosThatWait) {
+    party = booth->addParty("thirdParty");
+    const QString right = folder.filePath("right");
+    const auto choose = [&](const QString &path) {
+        async::wait(booth->booth.events.edit(party.id, [&](Event &event) { event.thirdPartyRetouchInDir = path; }));
+    };
+    replaceFile(folder.filePath("file"), "no folder");
+    choose(folder.filePath("file/in"));
+    async::wait(booth->ingest.take(upload("phone-1", 1)));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "phone-1").error.isEmpty(); }));
+    choose(right);
+    EXPECT_TRUE(waitFor([&] {
+        async::wait(booth->pipeline.retry(party.id));
+        return !QDir(right).isEmpty();
+    }));
+}
+
 // A paying customer never gets a plainer photo because the engine is missing.
 TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
     party = booth->addParty("local");
