@@ -111,7 +111,10 @@ QCoro::Task<> JobSteps::retouch(JobRef job) {
         const std::optional<Event> event = eventOf(*job);
         if (!event) throw Problem("第三方修图任务缺少活动");
         if (!handOff_) throw Problem("请先配置第三方修图的导出目录和回片目录");
-        auto handing = handOff_(*job, *event);
+        // Its folders may have been wrong when the photo came.
+        const Event *const present = services_.events.find(event->id);
+        const bool hasProgram = present && present->photographerRetouchMode == mode;
+        auto handing = handOff_(*job, hasProgram ? *present : *event);
         co_await handing;
         auto saving = save(job, JobPhase::AwaitingRetouch);
         co_await saving;

@@ -44,10 +44,25 @@ bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
     return true;
 }
 
-// Who copied a card into the wrong event deletes its photos there. A disk that is away keeps them.
+// Who copied a card into the wrong event notices that the same day. Whatever is deleted later was tidied up.
+bool isOfToday(const JobDocument &job) { return job.job.receivedAt > QDateTime::currentDateTime().addDays(-1); }
+
+// A disk that is away keeps its photos.
 bool isDeletedFromAlbum(const JobDocument &job) {
     const QFileInfo print(job.albumPath);
     return !job.albumPath.isEmpty() && !print.exists() && print.dir().exists();
+}
+
+QString nameOfEvent(const JobDocument &job) {
+    const std::optional<Event> event = eventIn(job.job.settings);
+    return event ? event->name : QString();
+}
+
+// The jobs that may have this photo at an event already.
+QStringList keysOf(const PhotographerJob &job, const QString &eventId) {
+    QStringList keys{jobKey(eventId, job.id)};
+    if (!job.formerId.isEmpty()) keys << jobKey(eventId, job.formerId);
+    return keys;
 }
 
 } // namespace
@@ -86,9 +101,14 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     auto reading = services_.jobs.read(key);
     const std::optional<JobDocument> owner = co_await reading;
     if (!owner) co_return std::nullopt;
-    auto comparing = async::inBackground([owner, photos] { return areSamePhotos(*owner, photos); });
+    const auto compare = [owner, photos, isEventDeleted = services_.events.isDeleted(owner->job.eventId)] {
+        // What merely lies there stays with a deleted event; what is copied once more is meant for another one.
+        if (isEventDeleted && QFileInfo(photos.first()).metadataChangeTime() > owner->job.receivedAt) return false;
+        return areSamePhotos(*owner, photos);
+    };
+    auto comparing = async::inBackground(compare);
     const bool isSame = co_await comparing;
-    if (!isSame) co_return std::nullopt; // another photo, under the same name
+    if (!isSame) co_return std::nullopt; // or another photo, under the same name
     co_return owner;
 }
 
@@ -101,9 +121,11 @@ std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) con
 
 QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job, bool isFromCard) {
     const std::optional<Event> event = eventOf(job);
-    auto reading = services_.jobs.read(jobKey(job.eventId, job.id));
-    const std::optional<JobDocument> known = co_await reading;
-    if (known) {
+    const QStringList keys = keysOf(job, job.eventId);
+    for (const QString &key : keys) {
+        auto reading = services_.jobs.read(key);
+        const std::optional<JobDocument> known = co_await reading;
+        if (!known) continue;
         auto taking = takeAgain(*known, job);
         co_return co_await taking;
     }
@@ -132,13 +154,14 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job, bool i
 
 // Cards still hold what they brought to earlier parties: that is delivered there once more, which prints nothing.
 QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
-    QStringList others;
+    QStringList others = services_.events.deletedEvents().keys();
     for (const Event &event : services_.events.events())
         if (event.id != job.eventId) others << event.id;
     const auto find = [others, job, &jobs = services_.jobs] {
         QStringList keys;
         for (const QString &eventId : others)
-            if (const QString key = jobKey(eventId, job.id); QFile::exists(jobs.folderOf(key))) keys << key;
+            for (const QString &key : keysOf(job, eventId))
+                if (QFile::exists(jobs.folderOf(key))) keys << key;
         return keys;
     };
     auto finding = async::inBackground(find);
@@ -146,20 +169,22 @@ QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
     for (const QString &key : keys) {
         auto reading = services_.jobs.read(key);
         const std::optional<JobDocument> known = co_await reading;
-        const auto compare = [known, job] {
-            return known && areSamePhotos(*known, job.photos) && !isDeletedFromAlbum(*known);
+        if (!known) continue;
+        const bool isEventDeleted = services_.events.isDeleted(known->job.eventId), isRecent = isOfToday(*known);
+        if (isEventDeleted && isRecent) continue;
+        const auto compare = [known, job, isRecent] {
+            return areSamePhotos(*known, job.photos) && !(isRecent && isDeletedFromAlbum(*known));
         };
         auto comparing = async::withTimeout(async::inBackground(compare), std::chrono::seconds(30), "磁盘没有响应");
         const bool isThere = co_await comparing;
-        const Event *const event = isThere ? services_.events.find(known->job.eventId) : nullptr;
-        if (!event) continue;
-        const QString name = event->name;
+        if (!isThere) continue;
+        const Event *const event = services_.events.find(known->job.eventId);
+        const QString name = event ? event->name : nameOfEvent(*known);
         auto taking = takeAgain(*known, job);
         co_await taking;
-        throw Problem(
-            QStringLiteral("活动「%1」已有的照片未再次打印。如需归入当前活动，请先从该活动的云相册中删除，再重新拷入")
-                .arg(name),
-            otherEvent);
+        QString told = QStringLiteral("活动「%1」已有的照片未再次打印").arg(name);
+        if (isRecent) told += "。如需归入当前活动，请先从该活动的云相册中删除，再重新拷入";
+        throw Problem(told, otherEvent);
     }
 }
 

@@ -55,7 +55,10 @@ PrintPlaceRef PhotographerPipeline::reservePlace(const JobDocument &document) {
         }
         place->photoId = document.photoId;
         place->photoNumber = document.photoNumber;
-        async::detach(this, showInQueue(place, job.photos.first()),
+        const auto inTurn = [this, waiting = std::weak_ptr(place), photo = job.photos.first()] {
+            return showInQueue(waiting, photo);
+        };
+        async::detach(this, pictures_.run(inTurn),
                       [](const Problem &problem) { log("桌面待打印队列缩略图待重试: " + problem.logged()); });
         return place;
     } catch (const Problem &problem) { // the booth is about to be updated; the print finds its place later
@@ -64,7 +67,9 @@ PrintPlaceRef PhotographerPipeline::reservePlace(const JobDocument &document) {
     return {};
 }
 
-QCoro::Task<> PhotographerPipeline::showInQueue(PrintPlaceRef place, QString photo) {
+QCoro::Task<> PhotographerPipeline::showInQueue(std::weak_ptr<PrintPlace> waiting, QString photo) {
+    const PrintPlaceRef place = waiting.lock();
+    if (!place || isStopped_) co_return; // it prints already
     auto reading = async::inBackground([photo] { return readPhoto(photo); });
     const QByteArray picture = co_await reading;
     auto showing = services_.printers.showPhoto(place, picture);
@@ -114,8 +119,8 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId, bool isAsked) {
     co_return jobs;
 }
 
-// The retouching program is gone, or the engine fails, and the operator has chosen another way for the event. A program
-// needs more than that: its folders, which the job knows from the start.
+// The retouching program is gone, or the engine fails, and the operator has chosen another way for the event. A photo
+// that no program was to have goes to none.
 QCoro::Task<> PhotographerPipeline::renewRetouch(QString key) {
     auto reading = services_.jobs.read(key);
     std::optional<JobDocument> job = co_await reading;

@@ -59,7 +59,7 @@ private:
     using Made = std::pair<Next, QByteArray>; // with the print, if it isn't on the disk yet
 
     PrintPlaceRef reservePlace(const JobDocument &document);
-    QCoro::Task<> showInQueue(PrintPlaceRef place, QString photo);
+    QCoro::Task<> showInQueue(std::weak_ptr<PrintPlace> waiting, QString photo);
     QCoro::Task<int> takeUp(QString eventId, bool isAsked);
     QCoro::Task<> renewRetouch(QString key);
     QCoro::Task<> work();
@@ -86,6 +86,7 @@ private:
     QStringList reviews_;
     QList<JobSteps::JobRef> atWork_;
     async::Chain turns_;
+    async::Chain pictures_; // for the print queue: a start may find a thousand photos, and not all fit into memory
     std::optional<async::Shared<void>> delivering_;
     QString status_, retouchStatus_;
     bool isWorking_ = false, isStopped_ = false;

@@ -41,7 +41,9 @@ PhotographerJob looseJob(const QString &photo, qint64 size) {
     static const QRegularExpression odd("[^A-Za-z0-9_-]");
     PhotographerJob job;
     job.originalName = QFileInfo(photo).fileName();
-    job.id = "sd_" + QString(job.originalName).replace(odd, "_") + "_" + QString::number(size);
+    const auto idFrom = [size](QString name) { return "sd_" + name.replace(odd, "_") + "_" + QString::number(size); };
+    job.id = idFrom(job.originalName);
+    job.formerId = idFrom(photo.mid(inboxOf(photo).size() + 1));
     return job;
 }
 
@@ -185,6 +187,7 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
             auto reading = async::inBackground([photo = job.photos.first()] { return QString(sha256OfFile(photo)); });
             const QString digest = co_await reading;
             job.id += "-" + digest.left(12);
+            if (!job.formerId.isEmpty()) job.formerId += "-" + digest.left(12);
         }
         try {
             auto taking = ingest_.take(job);

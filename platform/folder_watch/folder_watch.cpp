@@ -93,7 +93,14 @@ private:
 
     void look() {
         if (!QFileInfo(folder_).isDir()) return forget();
-        if (events_ >= 0) watch(folder_);
+        if (events_ >= 0) watchAll();
+    }
+
+    // Tells only of what wasn't the same at the last look, and forgets what is gone: it may come back as it was.
+    void watchAll() {
+        before_ = std::exchange(known_, {});
+        watch(folder_);
+        before_.clear();
     }
 
     void forget() {
@@ -102,11 +109,11 @@ private:
         folders_.clear();
     }
 
-    // Unless it was the same at the last look.
     void note(const QFileInfo &file) {
+        const QString path = file.filePath();
         const std::pair state(file.size(), file.lastModified());
-        auto &known = known_[file.filePath()];
-        if (std::exchange(known, state) != state) add(file.filePath());
+        known_[path] = state;
+        if (before_.value(path) != state) add(path);
     }
 
     void add(const QString &file) {
@@ -141,7 +148,7 @@ private:
     }
 
     void follow(const inotify_event &event) {
-        if (event.mask & IN_Q_OVERFLOW) return watch(folder_);
+        if (event.mask & IN_Q_OVERFLOW) return watchAll();
         const QString folder = folders_.value(event.wd);
         if (event.mask & IN_IGNORED) folders_.remove(event.wd);
         if (event.mask & (IN_MOVE_SELF | IN_DELETE_SELF | IN_UNMOUNT) && folder == folder_) return forget();
@@ -164,7 +171,7 @@ private:
     int events_ = -1;
     bool isBlind_ = true;
     QHash<int, QString> folders_;
-    QHash<QString, std::pair<qint64, QDateTime>> known_;
+    QHash<QString, std::pair<qint64, QDateTime>> known_, before_; // files as they are, and at the last look
     QSet<QString> found_;
     Clock::time_point tellAt_, nextLook_;
 };

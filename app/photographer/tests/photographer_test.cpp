@@ -265,6 +265,23 @@ TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     EXPECT_TRUE(originals().contains(photo(3)));
 }
 
+// The event is deleted while its photos still wait, and the card is copied once more over those that lie there.
+TEST_F(PhotographerTest, ACardGoesFromADeletedEventToTheRightOne) {
+    async::wait(booth->watcher.start());
+    booth->isServing = true;
+    const QString id = "sd_a_jpg_" + QString::number(photo(1).size());
+    put("a.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
+    async::wait(booth->booth.events.remove(party.id));
+    party = booth->addParty();
+    booth->isServing = false;
+    ASSERT_TRUE(waitFor([&] { return !booth->pipeline.isBusy(); }));
+    EXPECT_EQ(booth->ordered(id), 0);
+    put("a.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return isDone(id); }));
+    EXPECT_EQ(booth->ordered(id), 1);
+}
+
 // Some chosen photos come first, later the whole card; and it goes on to the next party.
 TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     const auto idOf = [&](int number) {
@@ -301,6 +318,48 @@ TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     EXPECT_EQ(booth->ordered(idOf(1)), 2);
     EXPECT_EQ(booth->ordered(idOf(2)), 1);
     EXPECT_EQ(told.size(), 2);
+}
+
+// A card that was copied into the wrong event is free for the right one that day. Later the photos are an earlier
+// party's, and stay out, whatever was tidied up there.
+TEST_F(PhotographerTest, OnlyWhatIsDeletedTheSameDayIsFree) {
+    async::wait(booth->watcher.start());
+    const auto copy = [&](int number) {
+        const QString file = put(QStringLiteral("IMG_%1.JPG").arg(number), photo(number));
+        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); }));
+    };
+    for (int number = 0; number < 4; ++number) {
+        const bool isEventDeleted = number % 2, isOld = number / 2;
+        const QString id = QStringLiteral("sd_IMG_%1_JPG_%2").arg(number).arg(photo(number).size());
+        copy(number);
+        JobDocument job = booth->job(party, id);
+        if (isOld) job.job.receivedAt = job.job.receivedAt.addDays(-2);
+        async::wait(booth->jobs.save(job));
+        if (isEventDeleted)
+            async::wait(booth->booth.events.remove(party.id));
+        else
+            QFile::remove(job.albumPath);
+        party = booth->addParty();
+        copy(number);
+        EXPECT_EQ(isDone(id), !isOld) << number;
+        EXPECT_EQ(booth->ordered(id), isOld ? 1 : 2) << number;
+    }
+}
+
+// An earlier release called it by its whole path on the card.
+TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
+    const QByteArray size = QByteArray::number(photo(1).size());
+    const QString former = "sd_DCIM_100_IMG_1_JPG_" + size;
+    async::wait(booth->ingest.take(upload(former, 1)));
+    ASSERT_TRUE(waitFor([&] { return isDone(former); }));
+    async::wait(booth->watcher.start());
+    for (int i = 0; i < 2; ++i) { // then at the next party
+        const QString file = put("DCIM/100/IMG_1.JPG", photo(1));
+        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); }));
+        EXPECT_FALSE(isDone("sd_IMG_1_JPG_" + size));
+        party = booth->addParty();
+    }
+    EXPECT_EQ(booth->history.history().records().size(), 1);
 }
 
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
@@ -421,6 +480,23 @@ TEST_F(PhotographerTest, PhotosNeedNotWaitForARetoucherThatIsGone) {
     EXPECT_EQ(readFile(late), photo(9)) << "somebody's work";
     for (const char *id : {"gone-1", "gone-2"})
         EXPECT_EQ(booth->ordered(id), 1) << id;
+}
+
+TEST_F(PhotographerTest, ACorrectedRetouchFolderGetsThePhotosThatWait) {
+    party = booth->addParty("thirdParty");
+    const QString right = folder.filePath("right");
+    const auto choose = [&](const QString &path) {
+        async::wait(booth->booth.events.edit(party.id, [&](Event &event) { event.thirdPartyRetouchInDir = path; }));
+    };
+    replaceFile(folder.filePath("file"), "no folder");
+    choose(folder.filePath("file/in"));
+    async::wait(booth->ingest.take(upload("phone-1", 1)));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "phone-1").error.isEmpty(); }));
+    choose(right);
+    EXPECT_TRUE(waitFor([&] {
+        async::wait(booth->pipeline.retry(party.id));
+        return !QDir(right).isEmpty();
+    }));
 }
 
 // A paying customer never gets a plainer photo because the engine is missing.

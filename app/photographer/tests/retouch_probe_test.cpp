@@ -101,6 +101,7 @@ TEST_F(RetouchProbeTest, TheFoldersMustBeApart) {
         {folder.filePath("link/new"), back, {}, false},
         {folder.filePath("Out"), out, {}, false}, // on a stick that is one folder
         {out, back, back + "/inbox", false},
+        {folder.filePath("earlier/photographer_inbox/out"), back, folder.filePath("inbox"), false},
         {folder.path() + "-out", folder.path(), {}, true},
     };
     for (const auto &each : cases) {

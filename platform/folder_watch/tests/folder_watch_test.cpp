@@ -60,6 +60,20 @@ TEST_F(FolderWatchTest, TellsOfEachFileWhereverItComesFrom) {
         EXPECT_FALSE(file.contains("done")) << file.toStdString();
 }
 
+// It was the wrong folder, or the right one after all.
+TEST_F(FolderWatchTest, TellsAgainOfWhatComesBackAsItWas) {
+    write("card/DCIM/a.jpg");
+    write("inbox/first.jpg");
+    const auto watching = watch();
+    ASSERT_TRUE(sees({"inbox/first.jpg"}));
+    for (int i = 0; i < 2; ++i) {
+        seen.clear();
+        QDir().rename(place.filePath("card"), inbox + "/card");
+        ASSERT_TRUE(sees({"inbox/card/DCIM/a.jpg"})) << i;
+        QDir().rename(inbox + "/card", place.filePath("card"));
+    }
+}
+
 TEST_F(FolderWatchTest, GoesOnWhenTheDiskIsBack) {
     const auto watching = watch(); // the folder isn't there yet
     write("inbox/first.jpg");
