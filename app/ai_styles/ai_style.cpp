@@ -47,6 +47,7 @@ QCoro::Task<QByteArray> AiStyle::stylizePhoto(QByteArray photo, QString style) {
         co_return co_await painting;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[AiStyle] 风格化异常:" << QString::fromUtf8(error.what());
+        problem_ = Problem::of(error).text();
     }
     co_return QByteArray();
 }
@@ -60,7 +61,10 @@ QCoro::Task<QByteArray> AiStyle::paint(QByteArray photo, QString digest, QString
     qInfo("[AiStyle] prepareMs=%lld inputBytes=%lld uploadBytes=%lld", time.elapsed(), photo.size(), upload.size());
     auto asking = requests_.stylize(upload, style);
     const QByteArray answer = co_await asking;
-    if (answer.isEmpty()) co_return QByteArray();
+    if (answer.isEmpty()) {
+        problem_ = requests_.problem();
+        co_return QByteArray();
+    }
     auto checking = async::inWorker([answer] { return keptForm(answer); });
     co_return co_await checking;
 }

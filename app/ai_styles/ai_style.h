@@ -20,6 +20,8 @@ public:
     // All at the same time. `styles` are those of frameStyles().
     QCoro::Task<Frames> stylizeFrames(Template design, QList<QByteArray> photos, QMap<QString, QString> styles);
 
+    const QString &problem() const { return problem_; } // of the latest that failed, for the operator
+
     void clear(); // for the next guest
     bool isRunning() const { return running_ > 0; }
 
@@ -29,4 +31,5 @@ private:
     StyleRequests &requests_;
     KeptPictures prepared_{32}, painted_{16};
     int running_ = 0;
+    QString problem_;
 };

@@ -135,8 +135,7 @@ QCoro::Task<> GuestPrint::makeFor(Self self, int run) {
     const PhotoLook look = co_await painted;
     if (run != self->run_) co_return;
     if (self->state_ == State::Open) self->tooSlow_.start();
-    if (look.framePictures.size() < styles.size())
-        self->tellOfAi(look.framePictures.isEmpty() ? "notice_ai_failed" : "notice_ai_partly_failed");
+    self->tellOfAi(styles.size(), look.framePictures.size());
     if (look.framePictures.isEmpty()) {
         if (self->print_ != plain.print) self->take(plain);
         co_return;
@@ -229,11 +228,11 @@ void GuestPrint::fail(const QString &reason) {
         notices_.tellGuests("notice_old_picture_kept", NoticeService::Problem);
 }
 
-void GuestPrint::tellOfAi(const char *key) const {
-    if (state_ == State::Open)
-        notices_.tellGuests(key);
-    else
-        notices_.problem(locale_.text(key));
+// The store's credit may be used up, which the operator can mend for all who come later.
+void GuestPrint::tellOfAi(qsizetype wished, qsizetype painted) const {
+    if (painted == wished) return notices_.warn("ai", {});
+    if (state_ == State::Open) notices_.tellGuests(painted == 0 ? "notice_ai_failed" : "notice_ai_partly_failed");
+    notices_.warn("ai", locale_.text("alarm_ai_failed", {{"reason", ai_.problem()}}));
 }
 
 void GuestPrint::say(const char *cue) const {

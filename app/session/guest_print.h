@@ -67,7 +67,7 @@ private:
     static QCoro::Task<QString> store(Self self, Made made, QFuture<QString> plain);
     void take(const Made &made);
     bool showsChoice() const;
-    void tellOfAi(const char *key) const;
+    void tellOfAi(qsizetype wished, qsizetype painted) const;
     void fail(const QString &reason);
     void say(const char *cue) const;
 

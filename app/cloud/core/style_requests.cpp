@@ -32,6 +32,7 @@ QCoro::Task<QByteArray> StyleRequests::stylize(QByteArray jpeg, QString style) {
         co_return co_await painting;
     } catch (const Problem &problem) {
         qWarning().noquote() << "[VendorApi] AI 风格化失败:" << problem.logged();
+        problem_ = problem.text();
     }
     co_return QByteArray();
 }
@@ -57,7 +58,7 @@ QCoro::Task<QByteArray> StyleRequests::paint(QByteArray jpeg, QString style) {
 }
 
 QCoro::Task<StyledAnswer> StyleRequests::order(QByteArray jpeg, QString style) {
-    if (api_.machineId().isEmpty()) co_return StyledAnswer();
+    if (api_.machineId().isEmpty()) throw Problem("本机身份尚未初始化", "no_machine");
     QElapsedTimer time;
     time.start();
     const QString request = QUuid::createUuid().toString(QUuid::WithoutBraces);
@@ -69,6 +70,8 @@ QCoro::Task<StyledAnswer> StyleRequests::order(QByteArray jpeg, QString style) {
     const HttpAnswer answer = co_await asking;
     if (!answer.isGood()) {
         qWarning("[VendorApi] AI 风格化返回 %d", answer.status);
+        const QString general = QStringLiteral("请求失败 (%1)").arg(answer.status);
+        problem_ = json::text(json::parseObject(answer.body).value_or(QJsonObject()), u"error", general);
         co_return StyledAnswer();
     }
     const QByteArray timing = answer.header("server-timing");
@@ -99,6 +102,7 @@ QCoro::Task<QByteArray> StyleRequests::fetch(QUrl address) {
             if (answer.status / 100 != 4)
                 throw Problem("图片无法下载", HttpClient::unreachable, "HTTP " + QString::number(answer.status));
             qWarning("[VendorApi] AI 图片已不可下载 HTTP %d", answer.status);
+            problem_ = QStringLiteral("图片无法下载");
             co_return QByteArray();
         } catch (const Problem &problem) {
             if (problem.code() != HttpClient::unreachable || pause > 2s) throw;

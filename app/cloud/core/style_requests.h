@@ -17,6 +17,7 @@ public:
 
     // The picture as it came, in a size and format of the service's own; empty if there is none. Never fails.
     QCoro::Task<QByteArray> stylize(QByteArray jpeg, QString style);
+    const QString &problem() const { return problem_; } // why the latest that failed has none, for the operator
 
     int connection() { return api_.connection(); } // who keeps pictures keeps them for this one
 
@@ -27,5 +28,6 @@ private:
 
     VendorApi &api_;
     HttpClient &http_;
+    QString problem_;
     QHash<QByteArray, QUrl> unfetched_; // by photo, style and who has paid: pictures that the line kept from us
 };

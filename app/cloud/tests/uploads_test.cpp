@@ -58,12 +58,14 @@ protected:
 TEST_F(UploadsTest, PhotosGoUpOnceAndAsTheyLieOnTheDisk) {
     const Event event = booth_->add("婚礼");
     const PhotoGroup guest = booth_->guest(event);
+    async::wait(booth_->events.edit(event.id, [](Event &edited) { edited.name = "小雨的婚礼"; }));
     booth_->shoot(guest, "first");
     booth_->shoot(guest, "second", 2);
     expectAllThere();
     const QByteArray manifest = async::wait(booth_->storage.read("events/" + guest.batch + "/event.json"));
     const QJsonObject told = QJsonDocument::fromJson(manifest).object();
     EXPECT_EQ(told["eventId"], event.id);
+    EXPECT_EQ(told["eventName"], "小雨的婚礼");
     EXPECT_EQ(told["storeId"], booth_->api.storeId());
     EXPECT_EQ(told["machineId"], booth_->api.machineId());
 

@@ -40,8 +40,10 @@ QCoro::Task<> GroupManifests::send(BatchId batch, QString photo) {
     QJsonObject manifest = co_await reading;
     const QString event = json::text(manifest, u"eventId"), owner = json::text(manifest, u"storeId");
     const Settings &settings = config_.settings();
-    const bool isOurs = events_.find(event) && (owner.isEmpty() || owner == settings.vendorStoreId);
+    const Event *known = events_.find(event);
+    const bool isOurs = known && (owner.isEmpty() || owner == settings.vendorStoreId);
     if (!isOurs) throw Problem("活动云相册归属尚未同步", "no_manifest");
+    manifest["eventName"] = known->name; // the folder's is that of its first day
 
     auto claiming = owners_.claim({event}, settings.vendorStoreId);
     co_await claiming;

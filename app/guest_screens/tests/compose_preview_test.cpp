@@ -476,9 +476,13 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     EXPECT_EQ(model->print().value<QImage>(), plain);
 
     server.fault("/api/ai/stylize", "402", 2);
+    notices.setGuestsPresent(true);
     model->chooseStyle("anime");
     ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
     EXPECT_EQ(notices.text(), "notice_ai_failed");
+    notices.setGuestsPresent(false);
+    notices.act(); // the guests have read it
+    EXPECT_TRUE(notices.text().endsWith("status 402")) << "the operator reads why: " << notices.text().toStdString();
     EXPECT_EQ(model->print().value<QImage>(), plain);
     EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked + 2);
     model->chooseStyle("anime"); // once more
