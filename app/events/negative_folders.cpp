@@ -163,14 +163,40 @@ void NegativeFolders::giveUpLate(const QString &chosen) {
 }
 
 void NegativeFolders::copyMissing() {
-    const auto missing = missing_;
-    for (const SavedPhoto &photo : missing)
-        copy(photo);
+    QSet<QString> events;
+    for (const SavedPhoto &photo : std::as_const(missing_))
+        events << photo.group.event.eventId;
+    for (const QString &eventId : std::as_const(events))
+        async::detach(this, copyMissingOf(eventId), [](const Problem &) {});
     if (running_ == 0) settle();
 }
 
+// Until one fails: on a full stick all of them would, each minute, beside guests. Next time the others come first, as
+// it may be that photo's own fault.
+QCoro::Task<> NegativeFolders::copyMissingOf(QString eventId) {
+    ++running_;
+    const auto end = qScopeGuard([this] {
+        if (--running_ == 0) settle();
+    });
+    QStringList names;
+    for (auto photo = missing_.cbegin(); photo != missing_.cend(); ++photo)
+        if (photo->group.event.eventId == eventId) names << photo.key();
+    const auto isNext = [last = failed_.take(eventId)](const QString &name) { return name > last; };
+    std::stable_partition(names.begin(), names.end(), isNext);
+    for (const QString &name : std::as_const(names)) {
+        if (!missing_.contains(name)) continue;
+        auto copying = name == eventId ? fill(eventId) : copyInTurn(missing_[name]);
+        co_await copying;
+        if (!missing_.contains(name)) continue;
+        failed_[eventId] = name;
+        co_return;
+    }
+}
+
 void NegativeFolders::setMissing(const QString &name, const std::optional<SavedPhoto> &photo) {
-    if (!photo && !missing_.contains(name)) return;
+    const auto known = missing_.constFind(name);
+    const bool isKnown = known != missing_.cend();
+    if (photo ? isKnown && known->path == photo->path : !isKnown) return;
     if (photo)
         missing_[name] = *photo;
     else

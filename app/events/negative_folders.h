@@ -17,6 +17,7 @@ private:
     bool isLate(const SavedPhoto &photo) const;
     void giveUpLate(const QString &chosen = {}); // but nothing of an event whose folder was just named
     void copyMissing();
+    QCoro::Task<> copyMissingOf(QString eventId);
     void copy(const SavedPhoto &photo);
     QCoro::Task<> copyInTurn(SavedPhoto photo);
     void follow();
@@ -36,6 +37,7 @@ private:
     bool isTold_ = false;
     QMap<QString, QString> givenUp_;    // by event: what the operator must know of photos that aren't tried any more
     QMap<QString, SavedPhoto> missing_; // by name; a folder, the event's former one, stands for all of its photos
+    QHash<QString, QString> failed_;    // by event: the one of them that was tried last
     QHash<QString, QString> known_;     // the events' folders
     QSet<QString> filling_;             // those of these events
     QTimer retry_;                      // their disk may be back

@@ -174,6 +174,24 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_EQ(away.entryList(QDir::Files).size(), 3);
 }
 
+TEST_F(NegativeFoldersTest, APhotoThatCannotBeReadHoldsUpNoOther) {
+    start(std::chrono::milliseconds(50));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const QTemporaryDir media;
+    const QDir away(media.filePath("stick/negatives"));
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    const PhotoGroup guest = booth->start(event);
+    replaceFile(folder.filePath("unreadable.jpg"), "");
+    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
+    for (int index : {2, 3, 4})
+        booth->save(guest, "photo", index);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(waitFor([&] { return away.entryList({"*_0[234].jpg"}, QDir::Files).size() == 3; }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+}
+
 // Sticks of one make are all at the same place.
 TEST_F(NegativeFoldersTest, NoCouplesPhotosGoOntoTheNextOnesStick) {
     start(std::chrono::milliseconds(50));
