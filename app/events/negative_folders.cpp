@@ -113,7 +113,10 @@ NegativeFolders::NegativeFolders(PreferencesStore &preferences, EventService &ev
     follow();
     retry_.setSingleShot(true);
     retry_.setInterval(6 * folders.diskPatience());
-    connect(&retry_, &QTimer::timeout, this, &NegativeFolders::copyMissing);
+    connect(&retry_, &QTimer::timeout, this, [this] {
+        giveUpLate();
+        copyMissing();
+    });
     async::detach(this, rememberMissing(), [](const Problem &) {});
 }
 
@@ -126,18 +129,74 @@ QCoro::Task<> NegativeFolders::rememberMissing() {
         photo.index = parts.value(2).toInt();
         missing_.insert(nameOf(photo), photo);
     }
+    giveUpLate();
     copyMissing();
 }
 
-void NegativeFolders::copyMissing() {
+// A couple's stick has gone with them, and the next couple's may be at the same place.
+bool NegativeFolders::isLate(const SavedPhoto &photo) const {
+    const Event *const event = events_.find(photo.group.event.eventId);
+    const QString folder = event ? expandHome(event->negativeFolder) : QString();
+    if (folder.isEmpty() || isUsual(folders_.placeOf(folder))) return false;
+    const QDateTime now = QDateTime::currentDateTime(), shot = batchTime(photo.group.batch).value_or(event->date);
+    const QDateTime last = std::max(expectedEnd(*event), shot);
+    const auto hasFollowed = [&](const Event &other) {
+        return other.id != event->id && scheduleTime(other) >= scheduleTime(*event) &&
+               expandHome(other.negativeFolder) == folder;
+    };
+    const bool isOn = event == events_.activeEvent() && now < last.addSecs(4 * 60 * 60); // it may take longer
+    const QList<Event> &events = events_.events();
+    if (!isOn && std::any_of(events.begin(), events.end(), hasFollowed)) return true;
+    const auto edited = QDateTime::fromMSecsSinceEpoch(event->updatedAt.value_or(0)); // the folder may be new
+    return std::max(last, edited).addDays(1) < now;
+}
+
+void NegativeFolders::giveUpLate(const QString &chosen) {
     const auto missing = missing_;
-    for (const SavedPhoto &photo : missing)
-        copy(photo);
+    for (auto photo = missing.begin(); photo != missing.end(); ++photo) {
+        const QString &eventId = photo->group.event.eventId;
+        if (eventId == chosen || filling_.contains(eventId) || !isLate(*photo)) continue;
+        givenUp_[eventId] = "活动「" + events_.find(eventId)->name + "」的部分底片未能存入其文件夹，已停止补存";
+        folders_.setProblem(EventFolders::Negatives, givenUp_[eventId]);
+        setMissing(photo.key(), {});
+    }
+}
+
+void NegativeFolders::copyMissing() {
+    QSet<QString> events;
+    for (const SavedPhoto &photo : std::as_const(missing_))
+        events << photo.group.event.eventId;
+    for (const QString &eventId : std::as_const(events))
+        async::detach(this, copyMissingOf(eventId), [](const Problem &) {});
     if (running_ == 0) settle();
 }
 
+// Until one fails: on a full stick all of them would, each minute, beside guests. Next time the others come first, as
+// it may be that photo's own fault.
+QCoro::Task<> NegativeFolders::copyMissingOf(QString eventId) {
+    ++running_;
+    const auto end = qScopeGuard([this] {
+        if (--running_ == 0) settle();
+    });
+    QStringList names;
+    for (auto photo = missing_.cbegin(); photo != missing_.cend(); ++photo)
+        if (photo->group.event.eventId == eventId) names << photo.key();
+    const auto isNext = [last = failed_.take(eventId)](const QString &name) { return name > last; };
+    std::stable_partition(names.begin(), names.end(), isNext);
+    for (const QString &name : std::as_const(names)) {
+        if (!missing_.contains(name)) continue;
+        auto copying = name == eventId ? fill(eventId) : copyInTurn(missing_[name]);
+        co_await copying;
+        if (!missing_.contains(name)) continue;
+        failed_[eventId] = name;
+        co_return;
+    }
+}
+
 void NegativeFolders::setMissing(const QString &name, const std::optional<SavedPhoto> &photo) {
-    if (!photo && !missing_.contains(name)) return;
+    const auto known = missing_.constFind(name);
+    const bool isKnown = known != missing_.cend();
+    if (photo ? isKnown && known->path == photo->path : !isKnown) return;
     if (photo)
         missing_[name] = *photo;
     else
@@ -157,6 +216,8 @@ void NegativeFolders::follow() {
         const QString folder = expandHome(event.negativeFolder), former = known_.value(event.id, folder);
         known_[event.id] = folder;
         if (former == folder) continue;
+        giveUpLate(event.id);
+        givenUp_.remove(event.id);
         setMissing(event.id, SavedPhoto{former, {{event.id, {}}, {}, {}}});
         copyMissing();
     }
@@ -287,5 +348,5 @@ void NegativeFolders::settle() {
         return;
     }
     isTold_ = false;
-    folders_.setProblem(EventFolders::Negatives, {});
+    folders_.setProblem(EventFolders::Negatives, QStringList(givenUp_.values()).join("；"));
 }

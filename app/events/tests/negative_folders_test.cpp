@@ -174,6 +174,54 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_EQ(away.entryList(QDir::Files).size(), 3);
 }
 
+TEST_F(NegativeFoldersTest, APhotoThatCannotBeReadHoldsUpNoOther) {
+    start(std::chrono::milliseconds(50));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const QTemporaryDir media;
+    const QDir away(media.filePath("stick/negatives"));
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    const PhotoGroup guest = booth->start(event);
+    replaceFile(folder.filePath("unreadable.jpg"), "");
+    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
+    for (int index : {2, 3, 4})
+        booth->save(guest, "photo", index);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(waitFor([&] { return away.entryList({"*_0[234].jpg"}, QDir::Files).size() == 3; }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+}
+
+// Sticks of one make are all at the same place.
+TEST_F(NegativeFoldersTest, NoCouplesPhotosGoOntoTheNextOnesStick) {
+    start(std::chrono::milliseconds(50));
+    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const QTemporaryDir media;
+    const QString stick = media.filePath("stick/negatives");
+    const auto isTold = [&](const QString &text) { return !booth->folders.problems().filter(text).isEmpty(); };
+    const auto add = [&](const QString &name, const QDateTime &date, const QString &folder) {
+        const Event event{.id = name, .name = name, .date = date, .negativeFolder = folder};
+        async::wait(booth->events.adopt(event));
+        const auto group = async::wait(booth->archive.openGroup({name, name}, batchIdOf(date), PhotoSource::Desktop));
+        booth->save(group, name.toUtf8());
+    };
+    const QDateTime now = QDateTime::currentDateTime();
+    add("last week", now.addDays(-7), media.filePath("stick/other"));
+    EXPECT_TRUE(waitFor([&] { return isTold("last week"); }));
+    add("before", now.addSecs(-60 * 60), stick);
+    EXPECT_TRUE(waitFor([&] { return isTold("底片未能存入活动的文件夹："); }));
+    add("now", now, stick);
+    EXPECT_TRUE(waitFor([&] { return isTold("before"); }));
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(waitFor([&] { return QDir(stick).count() > 2; }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    QStringList contents;
+    QDirIterator files(media.path(), QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext())
+        contents << readFile(files.next());
+    EXPECT_EQ(contents, QStringList{"now"});
+}
+
 // The disk has a fixed place, which is still there when it is pulled.
 TEST_F(NegativeFoldersTest, NothingGoesIntoAnEmptyMountPoint) {
     start(std::chrono::seconds(10));
