@@ -13,7 +13,9 @@ public:
 
     // Another number after each change; 0: frames are shown as they are.
     quint64 revision() const { return follows_ ? revision_ : 0; }
-    QCoro::Task<QImage> retouch(QByteArray jpeg, QString stream) { return live_.request(jpeg, look_, stream); }
+    // The picture lies as the frame does. `quarterTurns` bring it upright: a camera may stand on its side, and faces
+    // are found on upright people only.
+    QCoro::Task<QImage> retouch(QByteArray jpeg, QString stream, int quarterTurns);
 
     const ColorMatrix &colors() const { return colors_; }
 

@@ -80,7 +80,7 @@ void ImportPreviewModel::setCurrent(int current) {
 }
 
 void ImportPreviewModel::setLayer(int layer) {
-    style_.layer = ImportTemplateLayer(layer);
+    order_.layer = style_.layer = ImportTemplateLayer(layer);
     retry();
 }
 

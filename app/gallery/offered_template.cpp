@@ -3,6 +3,8 @@
 #include "photos/photo_records.h"
 #include "templates/template_json.h"
 
+static constexpr const char *layerKey = "photoLayer", *framingsKey = "photoFramings";
+
 TemplateOffer offerTemplates(const TemplateService &templates, const Event *event, bool publishedFirst) {
     const QStringList allowed = event ? event->templateIds + QStringList{event->activeTemplateId} : QStringList();
     QList<OfferedTemplate> ofEvent, published, all;
@@ -43,4 +45,23 @@ std::optional<Template> designOf(const GalleryItem &print, const std::optional<T
     }
     const bool isSame = today && today->updatedAt.toMSecsSinceEpoch() <= print.time;
     return isSame ? today : std::nullopt;
+}
+
+QJsonObject withPlacement(QJsonObject design, const PhotoPlacement &placement) {
+    if (placement.layer != ImportTemplateLayer::Original) design[QLatin1String(layerKey)] = int(placement.layer);
+    QJsonObject framings;
+    for (auto framing = placement.framings.begin(); framing != placement.framings.end(); ++framing)
+        framings[QString::number(framing.key())] = QJsonArray{framing->scale, framing->offsetX, framing->offsetY};
+    if (!framings.isEmpty()) design[QLatin1String(framingsKey)] = framings;
+    return design;
+}
+
+PhotoPlacement placementOf(const GalleryItem &print) {
+    const QJsonObject design = designOfPrint(print.path()), framings = design[QLatin1String(framingsKey)].toObject();
+    PhotoPlacement placement{.layer = ImportTemplateLayer(std::clamp(design[QLatin1String(layerKey)].toInt(), 0, 2))};
+    for (auto framing = framings.begin(); framing != framings.end(); ++framing) {
+        const QJsonArray values = framing->toArray();
+        placement.framings[framing.key().toInt()] = {values[0].toDouble(1), values[1].toDouble(), values[2].toDouble()};
+    }
+    return placement;
 }

@@ -2,6 +2,7 @@
 
 #include "events/event_service.h"
 #include "gallery/gallery_item.h"
+#include "templates/composition.h"
 #include "templates/template_service.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -40,3 +41,11 @@ const Template *templateOf(const GalleryItem &print, const TemplateService &temp
 // The print's template as it was then: today's may have the next couple's names. Prints of older releases don't tell;
 // then it is today's, unless that was changed since. Blocks.
 std::optional<Template> designOf(const GalleryItem &print, const std::optional<Template> &today);
+
+// How an import's photos lie on their template, as the operator chose it. It is written into the print's own design.
+struct PhotoPlacement {
+    QMap<int, PhotoFraming> framings = {}; // by the photo's position
+    ImportTemplateLayer layer = ImportTemplateLayer::Original;
+};
+QJsonObject withPlacement(QJsonObject design, const PhotoPlacement &placement);
+PhotoPlacement placementOf(const GalleryItem &print); // blocks

@@ -25,8 +25,9 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
                 const EventManifest today = co_await finding;
                 order.eventId = today.eventId;
             }
+            const QJsonObject design = withPlacement(order.design, {sheet.framings, order.layer});
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
-                                               sheet.frames,  sheet.key,   order.marks,  order.design};
+                                               sheet.frames,  sheet.key,   order.marks,  design};
             auto storing = archive_.store(import);
             path = co_await storing;
             ++outcome.stored;

@@ -2,7 +2,7 @@
 
 #include "gallery/gallery_printing.h"
 #include "gallery/import_archive.h"
-#include "templates/slot_images.h"
+#include "gallery/offered_template.h"
 
 #include <QTemporaryDir>
 
@@ -26,6 +26,7 @@ struct ImportOrder {
     QString doneKey = {};    // of the word at the end, where it isn't the usual one
     PhotoMarks marks = {};   // of the photos as they were chosen
     QJsonObject design = {}; // the template as it is written
+    ImportTemplateLayer layer = ImportTemplateLayer::Original;
 };
 
 // Brings an import's prints into their event, one after the other, and prints them if that was wished. It goes on when

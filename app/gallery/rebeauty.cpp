@@ -2,14 +2,15 @@
 
 #include "base/files.h"
 #include "base/worker.h"
-#include "gallery/offered_template.h"
 #include "gallery/photos_behind.h"
+#include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
+#include "templates/cut_out.h"
 #include "templates/template_json.h"
 
 QCoro::Task<Rebeauty::Source> Rebeauty::sourceOf(GalleryItem print, std::optional<Template> today) {
     const auto search = [print, today, roots = services_.folders.roots()] {
-        Source source{{}, designOf(print, today)};
+        Source source{{}, designOf(print, today), placementOf(print)};
         for (const Shot &shot : shotsBehind(print, roots))
             source.originals << shot.original;
         return source;
@@ -37,7 +38,9 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
         const QByteArray photo = co_await reading;
         auto processing = services_.beauty.processImage(edit.look, photo);
         const QByteArray retouched = co_await processing;
-        photos << retouched;
+        auto cutting = async::inOwnThread([original, retouched] { return cutOutLike(readPhoto(original), retouched); });
+        const QByteArray result = co_await cutting;
+        photos << result;
     }
     const QString eventId = edit.print.eventId;
     checkEvent(eventId);
@@ -53,11 +56,15 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
     options.eventId = eventId;
     options.batch = group.batch;
     options.givenNumber = record.compositeNumber(eventId);
+    options.framings = edit.placement.framings;
+    options.layerOrder = edit.placement.layer;
     auto composing = services_.composer.composeWithCodes(edit.design, photos, options);
     const QByteArray print = co_await composing;
     for (int index = 1; index <= photos.size(); ++index) {
         checkEvent(eventId);
-        const NewPhoto photo{.content = photos[index - 1], .kind = PhotoKind::Beauty, .index = index};
+        const QByteArray &content = photos[index - 1];
+        const NewPhoto photo{
+            .content = content, .kind = PhotoKind::Beauty, .index = index, .extension = photoExtension(content)};
         auto saving = services_.archive.save(group, photo);
         co_await saving;
     }
@@ -68,7 +75,7 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
     const NewComposite composite{.content = print,
                                  .eventId = eventId,
                                  .templateId = edit.design.id,
-                                 .design = templateToJson(edit.design),
+                                 .design = withPlacement(templateToJson(edit.design), edit.placement),
                                  .folder = group.folder,
                                  .batch = group.batch};
     auto saving = services_.composites.save(composite);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "beauty/beauty_service.h"
-#include "gallery/gallery_item.h"
+#include "gallery/offered_template.h"
 #include "photos/composite_store.h"
 #include "templates/print_composer.h"
 
@@ -23,6 +23,7 @@ public:
     struct Source {
         QStringList originals;          // the camera's photos, each in its slot; empty if they are gone
         std::optional<Template> design; // see designOf()
+        PhotoPlacement placement;       // on that design
     };
     QCoro::Task<Source> sourceOf(GalleryItem print, std::optional<Template> today);
 
@@ -32,6 +33,7 @@ public:
         QStringList originals;
         PhotoLook look;
         Template design;
+        PhotoPlacement placement = {};
     };
     // Throws if the print can't be made or the event's album doesn't take it.
     QCoro::Task<> make(Edit edit);

@@ -31,7 +31,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
     std::optional<Template> today;
     if (const Template *const known = services.templates.findTemplate(print.templateId)) today = *known;
     auto searching = services.rebeauty.sourceOf(print, today);
-    const auto [originals, own] = co_await searching;
+    const auto [originals, own, placement] = co_await searching;
     if (!self) co_return;
     if (originals.isEmpty()) {
         answer.show(services.desk.text("edit_no_original"), NoticeService::Problem, 4s);
@@ -39,7 +39,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
     }
     if (!isHere()) co_return;
     const Event *const event = services.events.find(print.eventId);
-    const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}};
+    const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}, placement};
     const auto hasPhotos = [count = originals.size()](int places) { return places <= count; }; // else some stay empty
     templates_ = offerTemplates(services.templates, event, true).templates;
     templates_.removeIf([&](const OfferedTemplate &offered) { return !hasPhotos(offered.photos); });
@@ -55,6 +55,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
 
 void SecondEditModel::chooseTemplate(const QString &id) {
     if (asking_.originals.isEmpty()) return; // a second tap
+    asking_.placement = {};                  // that was on another one
     if (const Template *const design = services_.templates.findTemplate(id)) return editOn(*design);
     asking_ = {};
     services_.desk.notices.answer().info(services_.desk.text("edit_no_choice"));

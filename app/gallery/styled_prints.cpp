@@ -72,6 +72,9 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     styled.options.eventId = print.eventId;
     styled.options.batch = group.batch;
     styled.options.givenNumber = readPhotoNumber(styled.jpeg);
+    const PhotoPlacement placement = placementOf(print);
+    styled.options.framings = placement.framings;
+    styled.options.layerOrder = placement.layer;
     return styled;
 }
 

@@ -5,6 +5,7 @@
 #include "base/wait.h"
 #include "testing/wait.h"
 
+#include <QBuffer>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <semaphore>
@@ -96,6 +97,26 @@ TEST_F(BeautyServiceTest, LiveFramesAreNeverQueued) {
     EXPECT_EQ(async::wait(std::move(first)).width(), 480);
     EXPECT_TRUE(async::wait(live.request("no frame", natural, "camera:1")).isNull());
     EXPECT_FALSE(async::wait(live.request(photo, natural, "camera:2")).isNull());
+}
+
+// It stands on its side, for portraits.
+TEST_F(BeautyServiceTest, LiveGuestsOfAnUprightCameraAreRetouched) {
+    const QTemporaryDir folder;
+    PreferencesStore store(folder.filePath("preferences.sqlite"));
+    BeautySettings settings(store, filters);
+    PreviewBeauty live(beauty, 1min);
+    PreviewFollow follow(settings, live);
+    async::wait(settings.load());
+    async::wait(settings.applyPreset("__sys_natural__"));
+    const QImage upright = QImage::fromData(photo);
+    const QImage expected = async::wait(follow.retouch(photo, "camera:1", 0));
+    for (const int turns : {1, 3}) {
+        QBuffer frame;
+        upright.transformed(QTransform().rotate(-90 * turns)).save(&frame, "JPG", 95);
+        const QImage picture = async::wait(follow.retouch(frame.data(), "camera:1", turns));
+        EXPECT_GT(live.latest().section("faces=", 1).toInt(), 0) << live.latest().toStdString();
+        EXPECT_EQ(picture.size(), expected.size().transposed()) << "as the frame lies";
+    }
 }
 
 TEST_F(BeautyServiceTest, AFailedRetouchLeavesTheShot) {

@@ -398,6 +398,39 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
         EXPECT_LE(offered.photos, 2) << offered.name.toStdString();
 }
 
+// The operator zoomed to the dark half of the photo, and laid it over the template's decorations.
+TEST_F(PhotoImportTest, ASecondEditOfAnImportLeavesThePhotosWhereTheyLay) {
+    Template design = strip();
+    design.elements << TemplateElement{.id = "stripe", .type = ElementType::Rect, .w = 1, .h = 1, .color = 0xFF00FF00};
+    QStringList halves = photos(2);
+    QImage picture(900, 600, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter(&picture).fillRect(0, 0, 450, 600, Qt::black);
+    picture.save(halves[0]);
+    ImportPreviewModel preview(booth.services().import.preview, {halves}, design, wedding.id, "collage");
+    preview.place(0, 0, 2.5, 0.7, 0);
+    preview.setLayer(int(ImportTemplateLayer::Bottom));
+    ASSERT_TRUE(waitFor([&] { return !preview.isBusy(); }));
+    preview.import(0);
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    async::wait(booth.gallery.refresh());
+    ASSERT_EQ(booth.gallery.prints().size(), 1u);
+    const GalleryItemRef first = booth.gallery.prints()[0];
+
+    booth.shown.navigator.setRoutes({"/beauty"});
+    SecondEditModel edit(booth.services().edit);
+    edit.start(first);
+    chooseLook();
+    ASSERT_TRUE(waitFor([&] { return booth.gallery.prints().size() == 2; }));
+    const TemplateElement &slot = *std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
+    for (const GalleryItemRef &print : booth.gallery.prints()) {
+        const QImage made(print->path());
+        const QPointF right((slot.x + slot.w / 4) * made.width(), (slot.y) * made.height());
+        const QColor color = made.pixelColor(right.toPoint());
+        EXPECT_LT(color.value(), 60) << color.name().toStdString() << " in " << print->path().toStdString();
+    }
+}
+
 TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     Template design = strip();
     design.duplexStrip = true;

@@ -51,8 +51,9 @@ std::unique_ptr<QObject> BeautyRoom::openPage(Core &core, EventsRoom &events, Pa
     return model;
 }
 
-LiveRetouch BeautyRoom::liveRetouch() {
+LiveRetouch BeautyRoom::liveRetouch(const PreviewDisplaySettings &display) {
     return {.settings = [this] { return follow.revision(); },
             .isBusy = [this] { return service.isAtWork() || composer_.isBusy() || live.isBusy(); },
-            .retouch = [this](QByteArray jpeg, QString stream) { return follow.retouch(jpeg, stream); }};
+            .retouch = [this, &display](QByteArray jpeg,
+                                        QString stream) { return follow.retouch(jpeg, stream, display.rotation()); }};
 }

@@ -10,7 +10,7 @@
 struct BeautyRoom {
     BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates);
 
-    LiveRetouch liveRetouch(); // for the cameras' live pictures
+    LiveRetouch liveRetouch(const PreviewDisplaySettings &display); // for the cameras' live pictures
 
     // While the page works, live pictures rest. The cameras put it in.
     std::function<void(bool rest)> restCameras = [](bool) {};

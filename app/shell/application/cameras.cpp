@@ -24,7 +24,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
       recorder(core.channels.video, live) {
     hub.setBeforeShot([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add([this] { return QString(service.isShooting() ? "update_busy_shooting" : ""); });
-    service.setLiveRetouch(beauty.liveRetouch());
+    service.setLiveRetouch(beauty.liveRetouch(core.previewDisplay));
     beauty.restCameras = [this](bool rest) {
         rest ? service.suspendPreviewDecoding() : service.resumePreviewDecoding();
     };
