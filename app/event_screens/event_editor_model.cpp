@@ -1,7 +1,5 @@
 #include "event_screens/event_editor_model.h"
 
-#include "events/event_of_today.h"
-
 #include "base/worker.h"
 #include "events/event_paths.h"
 #include "events/welcome_pictures.h"
@@ -170,8 +168,7 @@ QCoro::Task<> EventEditorModel::create() {
     const QPointer self = this;
     const Services services = services_; // the page may close meanwhile
     EventDraft typed = draft_;
-    // Who gives no time is at the party, unless another one goes on.
-    const bool isForNow = typed.start == opened_.start && !EventOfToday::isPlannedPartyOn(services.events.events());
+    const bool isForNow = typed.start == opened_.start; // who gives no time is at the party
     if (isForNow) typed.start = QDateTime::currentDateTime();
     auto preparing = prepare(typed, EventDraft(), services);
     const EventDraft draft = co_await preparing;

@@ -53,13 +53,11 @@ public:
     using IsOurs = std::function<bool(const QString &eventId)>;
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
-    // A party that somebody has planned goes on: an event that is made meanwhile isn't for its guests.
-    static bool isPlannedPartyOn(const QList<Event> &events);
-
 private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> present();
     bool isChosen(const Event &event) const;
+    bool isTakenUpAgain(const Event &event) const;
     bool goesOn(const Event &event) const;
     bool isPartyOn(const Event &event) const;
     bool isOverrun(const Event &event) const;

@@ -142,7 +142,7 @@ bool NegativeFolders::isLate(const SavedPhoto &photo) const {
     const QDateTime last = std::max(expectedEnd(*event), shot);
     const auto hasFollowed = [&](const Event &other) {
         return other.id != event->id && scheduleTime(other) >= scheduleTime(*event) &&
-               expandHome(other.negativeFolder) == folder;
+               scheduleTime(other).date() <= now.date() && expandHome(other.negativeFolder) == folder;
     };
     const bool isOn = event == events_.activeEvent() && now < last.addSecs(4 * 60 * 60); // it may take longer
     const QList<Event> &events = events_.events();
