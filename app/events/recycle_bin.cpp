@@ -20,6 +20,13 @@ QString storedName(qsizetype place, const QString &original) {
     return QString::number(place) + (dot > 0 ? name.sliced(dot) : QString());
 }
 
+void noteFromHere(const QString &bin, const QString &eventId) {
+    QList<RecycleRecord> records = readRecycleRecords(bin, eventId);
+    if (records.isEmpty() || !records.first().problem.isEmpty()) return;
+    records.first().isFromHere = true;
+    writeRecycleRecord(bin, records.first());
+}
+
 QList<FileMoveProblem> moveIntoBin(const QString &bin, const QString &eventId, const QStringList &files,
                                    qint64 reserve) {
     QList<FileMove> moves;
@@ -201,7 +208,13 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
     if (!present) co_return Deletion();
     const Event event = *present;
     co_await events_.remove(eventId);
-    if (!movesFiles) co_return Deletion();
+    try {
+        auto noting = async::inWorker([bin = bin_, eventId] { noteFromHere(bin, eventId); });
+        co_await noting;
+    } catch (const std::exception &error) { // it is deleted all the same
+        qWarning().noquote() << "[RecycleBin] 回收站记录未能更新:" << error.what();
+    }
+    if (!movesFiles && events_.isDeleted(eventId)) co_return Deletion();
 
     const auto pause = std::chrono::milliseconds(200);
     while (isWritten(eventId))
@@ -209,7 +222,7 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
     auto searching = filesOf(event);
     const Found found = co_await searching;
     Deletion deletion;
-    if (events_.isDeleted(eventId)) {
+    if (movesFiles && events_.isDeleted(eventId)) {
         const auto move = [bin = bin_, eventId, files = found.files, reserve = reserve_] {
             return moveIntoBin(bin, eventId, files, reserve);
         };

@@ -42,11 +42,12 @@ QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
         countPrintsOf(event.id, events, store.history());
 }
 
-// The booth may have ended before their printers let go of them. What was deleted here lies in the bin.
-QCoro::Task<> cancelPrintsOfDeleted(RecycleBin &bin, PrinterService &service) {
-    auto reading = bin.records();
+// The booth may have ended before their printers let go of them.
+QCoro::Task<> cancelPrintsOfDeleted(EventsRoom &events, PrinterService &service) {
+    auto reading = events.bin.records();
     const QList<RecycleRecord> records = co_await reading;
     for (const RecycleRecord &deleted : records) {
+        if (!deleted.isFromHere || !events.events.isDeleted(deleted.event.id)) continue;
         auto cancelling = cancelPrintsOf(service, deleted.event.id, QDateTime::fromMSecsSinceEpoch(deleted.deletedAt));
         co_await cancelling;
     }
@@ -89,7 +90,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
     core.startup.add(StartupStep::PrintPath, [this, &events] {
         async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
         async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
-        async::detach(&history, cancelPrintsOfDeleted(events.bin, service), [](const Problem &) {});
+        async::detach(&history, cancelPrintsOfDeleted(events, service), [](const Problem &) {});
         return service.warmUp();
     });
     core.startup.add(StartupStep::PrintPath, [this, &events] { return countPrints(events.events, history); });
