@@ -150,7 +150,7 @@ bool EventOfToday::isChosen(const Event &event) const {
     const bool isTonights = chosen.isValid() && eveningOf(chosen) == eveningOf(now);
     if (event.id != activeId() || !isTonights || (dayOf(event) && !isOurs_(event.id))) return false;
     const QDateTime end = expectedEnd(event), since = std::max(chosen, scheduleTime(event));
-    if (chosen >= end) return isTakenUpAgain(event);
+    if (chosen >= end) return isTakenUpAgain();
     if (now > end) return false;
     if (isShared_() || scheduleEnd(event)) return true;
     const QList<Event> &events = events_.events();
@@ -160,7 +160,7 @@ bool EventOfToday::isChosen(const Event &event) const {
 }
 
 // One that had ended goes on for some guests: until halfway to the next one, or for an hour beside one that is on.
-bool EventOfToday::isTakenUpAgain(const Event &event) const {
+bool EventOfToday::isTakenUpAgain() const {
     const QDateTime &chosen = events_.chosenAt(), now = QDateTime::currentDateTime();
     const QList<Event> planned = plannedForNow();
     const bool isOver = std::any_of(planned.begin(), planned.end(), [&](const Event &other) {
