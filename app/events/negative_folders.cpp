@@ -6,6 +6,7 @@
 #include "base/worker.h"
 #include "events/event_files.h"
 #include "photos/outside_inbox.h"
+#include "photos/removed_photos.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -82,10 +83,11 @@ void clear(const QString &folder, const QList<FoundPhoto> &photos) {
             QFile::remove(negative);
 }
 
-QList<FoundPhoto> shotsOf(const QString &eventId, const QStringList &roots) {
+QList<FoundPhoto> shotsOf(const QString &eventId, const QStringList &roots, const RemovedPhotos &removed) {
     QList<FoundPhoto> photos;
     for (const QString &folder : findEventFolders(eventId, roots))
         photos += photosIn(folder, {PhotoKind::Original});
+    photos.removeIf([&](const FoundPhoto &photo) { return removed.contains(eventId, photo.path); });
     return photos;
 }
 
@@ -259,8 +261,8 @@ QCoro::Task<> NegativeFolders::fill(QString eventId) {
         folder = folderOf(eventId);
         const QString former = missing_.value(eventId).path;
         const bool isCleared = former != folder && isUsual(folders_.placeOf(former));
-        const auto compare = [=, roots = folders_.roots()] {
-            const QList<FoundPhoto> photos = shotsOf(eventId, roots);
+        const auto compare = [=, roots = folders_.roots(), own = folders_.fallback()] {
+            const QList<FoundPhoto> photos = shotsOf(eventId, roots, RemovedPhotos(own));
             if (isCleared) clear(former, photos);
             return missingIn(folder, eventId, photos);
         };

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "photos/place_in_event.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
@@ -41,12 +42,14 @@ AiFrames readAiFrames(const QString &print, const QStringList &roots) {
     const QJsonObject entries = (*record)["frames"].toObject();
     for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const QJsonObject frame = entry->toObject();
-        const QString path = QFileInfo(json::text(frame, u"path")).canonicalFilePath(); // empty if it is gone
+        const QString written = json::text(frame, u"path"), now = whereItLies(written, roots);
+        const QString path = QFileInfo(now).canonicalFilePath(); // empty if it is gone
         const bool isOurs =
             std::any_of(folders.begin(), folders.end(), [&](const QString &folder) { return path.startsWith(folder); });
         const QByteArray picture = isOurs ? readFile(path) : QByteArray();
         const QString digest = json::text(frame, u"sha256"); // older records have none
-        if (picture.isEmpty() || (!digest.isEmpty() && digest != digestOf(picture))) continue;
+        const bool isSame = digest.isEmpty() ? now == written : digest == digestOf(picture);
+        if (picture.isEmpty() || !isSame) continue;
         frames[entry.key()] = {picture, json::text(frame, u"style"), path};
     }
     return frames;

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "photos/place_in_event.h"
 
 #include <QFileInfo>
 
@@ -25,16 +26,6 @@ bool writeCount(const QString &photo, qint64 count) {
         qWarning().noquote() << "[GalleryService] ⚠️ 写 printed sidecar 失败:" << error.what();
     }
     return false;
-}
-
-// The disk may have another path since. Event and print are named by what stands below the place: two names, or three
-// for a copy beside its photos.
-QString whereItLies(const QString &photo, const QStringList &places) {
-    if (QFile::exists(photo)) return photo;
-    for (const QString &place : places)
-        for (const int names : {2, 3})
-            if (const QString path = place + "/" + photo.section('/', -names); QFile::exists(path)) return path;
-    return photo;
 }
 
 QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : QJsonValue(text); }

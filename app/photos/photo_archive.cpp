@@ -3,6 +3,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "photos/disk_patience.h"
+#include "photos/place_in_event.h"
 #include "photos/shared_file.h"
 
 #include <QDir>
@@ -255,8 +256,11 @@ QCoro::Task<int> PhotoArchive::clearIn(PhotoGroup group, PhotoKind kind, QString
     };
     auto removing = async::inOwnThread(remove);
     const QList<FoundPhoto> removed = co_await removing;
+    QStringList kept; // in the cloud, an earlier state on another disk is the same photo
+    for (const QString &path : keep)
+        kept << placeInEvent(path);
     for (const FoundPhoto &photo : removed) {
-        if (uploads_) uploads_->remove(group.batch, photo.path);
+        if (uploads_ && !kept.contains(placeInEvent(photo.path))) uploads_->remove(group.batch, photo.path);
         emit photoRemoved(group, photo);
     }
     co_return int(removed.size());

@@ -1,27 +1,28 @@
 #include "printing/deleted_prints.h"
 
 #include "photos/photo_names.h"
+#include "photos/place_in_event.h"
 #include "printing/printed_photo.h"
 
 namespace {
 
-// The event's folder may have moved since the order, and the AI may have painted the print in another style since.
-QString placeInEvent(const QString &file) {
-    auto name = PhotoName::parse(file.section('/', -1));
-    if (!name || name->effect.isEmpty()) return file.section('/', -2);
+// The AI may have painted the print in another style since the order.
+QString placeOf(const QString &print) {
+    const QString place = placeInEvent(print);
+    auto name = PhotoName::parse(place.section('/', -1));
+    if (!name || name->effect.isEmpty()) return place;
     name->effect = "AI";
-    return file.section('/', -2, -2) + "/" + name->text();
+    return place.section('/', 0, 0) + "/" + name->text();
 }
 
 // The last to print comes first: no other one begins while they are cancelled.
 std::vector<PrintJobRef> printsOf(const PrintHistory &history, const DeletedPhotos &photos) {
     QSet<QString> places;
     for (const QString &file : photos.files)
-        places << placeInEvent(file);
+        places << placeOf(file);
     const auto isNamed = [&](const PrintJob &record) {
         const bool isOfEvent = record.eventId == photos.eventId;
-        return photos.files.contains(record.photoFile) ||
-               (isOfEvent && places.contains(placeInEvent(record.photoFile)));
+        return photos.files.contains(record.photoFile) || (isOfEvent && places.contains(placeOf(record.photoFile)));
     };
     const auto isDeleted = [&](const PrintJob &record) {
         if (!record.photoFile.isEmpty()) return isNamed(record);

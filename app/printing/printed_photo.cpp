@@ -1,5 +1,6 @@
 #include "printing/printed_photo.h"
 
+#include "photos/place_in_event.h"
 #include "printing/inside/kept_document.h"
 
 #include <QFileInfo>
@@ -43,7 +44,7 @@ PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record) {
 PrintJobRef firstOrderOf(const PrintHistory &history, const QString &eventId, const QString &file) {
     const std::vector<PrintJobRef> records = history.of(PrintHistory::Subject::Event, eventId);
     const auto first = std::find_if(records.rbegin(), records.rend(), [&](const PrintJobRef &record) {
-        return record->submittedProfile && record->photoFile == file;
+        return record->submittedProfile && placeInEvent(record->photoFile) == placeInEvent(file);
     });
     return first == records.rend() ? nullptr : *first;
 }

@@ -25,7 +25,12 @@ struct AlbumEvent {
 
 private:
     friend class AlbumIndex;
-    QString folder_; // several events may have one of that name, on different disks
+    void addFolder(const QString &folder, const QStringList &batches);
+    QString &placeFor(const FoundPhoto &photo, const QString &folder);
+    bool isOfOneBooth(const QString &photo, const QString &folder) const;
+
+    QString folder_;                       // several events may have one of that name, on different disks
+    QMap<QString, QSet<BatchId>> folders_; // all that it has, with the batches of their guests
 };
 
 // Where the name in an address leads.
@@ -40,7 +45,7 @@ struct AlbumPlace {
 class AlbumIndex {
 public:
     AlbumIndex() = default;
-    explicit AlbumIndex(const QList<AlbumFolder> &folders);
+    explicit AlbumIndex(QList<AlbumFolder> folders);
 
     const QList<AlbumEvent> &events() const { return events_; }
 

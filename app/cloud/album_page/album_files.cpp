@@ -4,6 +4,7 @@
 #include "events/event_files.h"
 #include "photos/ai_frames.h"
 #include "photos/gallery_sidecars.h"
+#include "photos/place_in_event.h"
 #include "photos/shared_file.h"
 
 #include <QDir>
@@ -60,15 +61,28 @@ static GalleryPrints byBatch(const QStringList &prints) {
     return found;
 }
 
+// The photo, and its copies on other disks: the booth's photos may have been brought to a larger one, and the former
+// one is still read. Another booth's folder may have another photo of that name.
+static QStringList placesOf(const FoundPhoto &photo, const BatchId &batch, const QList<FoundPhoto> &present) {
+    QStringList places{photo.path};
+    const QString place = "/" + placeInEvent(photo.path);
+    for (const auto &[path, kind] : present) {
+        if (kind != photo.kind || path == photo.path || !path.endsWith(place)) continue;
+        if (batchInAlbum(path) == batch && (!batch.isEmpty() || readFile(path) == readFile(photo.path))) places << path;
+    }
+    return places;
+}
+
 // The finished prints that go with a photo of the album.
-static QStringList printsWith(const FoundPhoto &photo, const BatchId &batch, const GalleryPrints &gallery) {
-    if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) << photo.path;
-    if (photo.kind == PhotoKind::AiComposed) return gallery.styled.values(batch) << photo.path;
+static QStringList printsWith(const FoundPhoto &photo, const BatchId &batch, const QList<FoundPhoto> &present,
+                              const GalleryPrints &gallery) {
+    if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) + placesOf(photo, batch, present);
+    if (photo.kind == PhotoKind::AiComposed) return gallery.styled.values(batch) + placesOf(photo, batch, present);
     if (photo.kind != PhotoKind::AiStyle || batch.isEmpty()) return {};
     QStringList prints = gallery.styled.values(batch);
     const QString eventFolder = QFileInfo(QFileInfo(photo.path).path()).path();
-    for (const FoundPhoto &copy : photosOfBatch({eventFolder}, batch, {PhotoKind::AiComposed}))
-        prints << copy.path;
+    for (const FoundPhoto &print : photosOfBatch({eventFolder}, batch, {PhotoKind::AiComposed}))
+        prints += placesOf(print, batch, present);
     return prints;
 }
 
@@ -83,18 +97,18 @@ static QSet<QString> idsOf(const QStringList &prints) {
 }
 
 // What belongs to a photo is found by it, so that goes first.
-QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
-                                         const QStringList &negativeFolders) {
+QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QList<FoundPhoto> &present,
+                                         const QStringList &prints, const QStringList &negativeFolders) {
     const GalleryPrints gallery = byBatch(prints);
     QList<PhotoRemoval> removals;
     for (const FoundPhoto &photo : photos) {
-        PhotoRemoval removal{batchOfPhoto(photo.path).value_or(BatchId()), photo.path, {}, {}, {}};
-        removal.prints = printsWith(photo, removal.batch, gallery);
+        PhotoRemoval removal{batchInAlbum(photo.path), photo.path, {}, {}, {}};
+        removal.prints = printsWith(photo, removal.batch, present, gallery);
         // A print in an AI style has its photo's id from the plain one, whose records are its own.
         const bool staysPlain = photo.kind != PhotoKind::Composed && gallery.plain.contains(removal.batch);
         if (!staysPlain) removal.photoIds = idsOf(removal.prints);
-        QStringList pictures = removal.prints;
-        if (!pictures.contains(photo.path)) pictures << photo.path;
+        QStringList pictures = removal.prints + placesOf(photo, removal.batch, present);
+        pictures.removeDuplicates();
         for (const QString &picture : std::as_const(pictures)) {
             for (const QString &file : companionsOf(picture, negativeFolders) + QStringList{picture})
                 if (!QFile::remove(file) && QFile::exists(file)) removal.left << file;

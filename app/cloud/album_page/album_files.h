@@ -12,15 +12,16 @@ struct AddedPhotos {
 };
 AddedPhotos addPhotosToEventAlbum(const QString &folder, const QStringList &files);
 
-// Removes photos and videos with all that belongs to them, also from the event's folders for handing over. A finished
-// print lies among the event's `prints` once more, from where guests order copies: it goes there, too, and one in an AI
-// style with the photos that were painted for it. Blocks.
+// Removes photos and videos with all that belongs to them, also from the event's folders for handing over, and with
+// their copies among `present`, all that the event has on any disk. A finished print lies among the event's `prints`
+// once more, from where guests order copies: it goes there, too, and one in an AI style with the photos that were
+// painted for it. Blocks.
 struct PhotoRemoval {
     BatchId batch;
     QString path;
-    QStringList prints; // finished ones that went with it, in both places: guests may have ordered copies from either
+    QStringList prints;     // finished ones that went with it, in all places: guests may have ordered copies from any
     QSet<QString> photoIds; // of the finished ones, if no other is left of them
     QStringList left;       // the files that can't be removed: the photo itself, or what belongs to it
 };
-QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QStringList &prints,
-                                         const QStringList &negativeFolders);
+QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const QList<FoundPhoto> &present,
+                                         const QStringList &prints, const QStringList &negativeFolders);

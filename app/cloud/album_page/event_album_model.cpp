@@ -3,6 +3,7 @@
 #include "base/worker.h"
 #include "cloud/album_page/album_files.h"
 #include "cloud/page_work.h"
+#include "photos/removed_photos.h"
 #include "platform/app_paths/app_paths.h"
 #include "printing/deleted_prints.h"
 #include "ui/file_tile.h"
@@ -19,6 +20,19 @@ namespace {
 QString printFolder(const QString &eventFolder) {
     const QString known = kindFolderIn(eventFolder, PhotoKind::Composed);
     return known.isEmpty() ? eventFolder + "/" + photoKindLabel(PhotoKind::Composed) : known;
+}
+
+// All that the event has on the disks that answer. Sessions without an event are known by their folder, as in the
+// album.
+QCoro::Task<QList<FoundPhoto>> photosOn(EventFolders &folders, QString eventId, QString photo) {
+    auto listing = folders.album(albumKinds);
+    const EventFolders::Album album = co_await listing;
+    QList<FoundPhoto> photos;
+    for (const AlbumFolder &folder : album.folders) {
+        const bool isIts = !eventId.isEmpty() || photo.contains("/" + QFileInfo(folder.path).fileName() + "/");
+        if (folder.event.eventId == eventId && isIts) photos += folder.photos;
+    }
+    co_return std::move(photos);
 }
 
 // The event's folder for handing over may have been another one. A disk that hangs must not keep photos in the album.
@@ -164,7 +178,16 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     }
     auto looking = formerNegatives(services.folders);
     negatives += co_await looking;
-    const auto remove = [photos, prints, negatives] { return removeFromEventAlbum(photos, prints, negatives); };
+    auto listing = photosOn(services.folders, eventId, photos.first().path);
+    const QList<FoundPhoto> present = co_await listing;
+    const auto remove = [=, own = services.folders.fallback()] {
+        const QList<PhotoRemoval> removals = removeFromEventAlbum(photos, present, prints, negatives);
+        QList<RemovedPhotos::Removal> gone;
+        for (const PhotoRemoval &photo : removals)
+            if (!photo.left.contains(photo.path)) gone << RemovedPhotos::Removal{photo.batch, photo.path};
+        RemovedPhotos::add(own, eventId, gone);
+        return removals;
+    };
     auto removing = async::inOwnThread(remove);
     const QList<PhotoRemoval> removals = co_await removing;
     QStringList left;

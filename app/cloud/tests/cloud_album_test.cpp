@@ -117,6 +117,34 @@ TEST(AlbumIndex, NoEventAnswersToTheNameOfTwoFolders) {
     EXPECT_EQ(next.find("Anna")->event->event.eventId, "evt-9");
 }
 
+// Both booths count from D0001, and after the party their folders lie side by side. The photo folder was copied to a
+// larger disk, and the former one is still there.
+TEST(AlbumIndex, HasThePhotosOfBothBoothsAndEachOnce) {
+    const EventManifest wedding{"evt-1", "Anna"};
+    const auto photo = [](const QString &folder) {
+        return FoundPhoto{folder + "/合成图/D0001.jpg", PhotoKind::Composed};
+    };
+    const auto folder = [&](const QString &path, const QStringList &batches) {
+        return AlbumFolder{path, QDateTime::currentDateTime(), wedding, {photo(path)}, batches};
+    };
+    const QString photographers = photoIdFor("which came to both");
+    AlbumIndex index({folder("/new/Anna", {"20260101_120000", "20260101_130000", photographers}),
+                      folder("/old/Anna", {"20260101_120000"}),
+                      folder("/new/Anna_B", {"20260101_120001", photographers})});
+    const auto shown = [](const AlbumIndex &in) { return in.events().first().photos.value(PhotoKind::Composed); };
+    const QMap<QString, QString> both{{"D0001.jpg", photo("/new/Anna").path},
+                                      {"D0001~2.jpg", photo("/new/Anna_B").path}};
+    EXPECT_EQ(shown(index), both);
+    index.add(wedding, "/new/Anna", "20260101_120000", photo("/new/Anna")); // made anew
+    index.remove(wedding, photo("/old/Anna"));
+    EXPECT_EQ(shown(index), both);
+    AlbumIndex next; // the disk was pulled
+    next.keep(index, "/new");
+    EXPECT_EQ(shown(next), both);
+    index.remove(wedding, photo("/new/Anna"));
+    EXPECT_EQ(shown(index).keys(), QStringList{"D0001~2.jpg"});
+}
+
 // Whoever has read the list in the venue must not get into a party from home, for ever.
 TEST(AlbumSite, ItsListOpensNothingFromOutsideAfterTheParty) {
     const QDateTime today = QDateTime::currentDateTime();

@@ -454,6 +454,25 @@ TEST_F(UploadsTest, TheCloudForgetsWhatTheBoothHasRemoved) {
     EXPECT_TRUE(waitFor([&] { return photosIn(server_) == booth_->expected(); }));
 }
 
+// The booth's data is on a new computer, which has no line yet.
+TEST_F(UploadsTest, TheCloudForgetsWhatWasRemovedAfterAMove) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const QString unwanted = booth_->shoot(guest, "unwanted");
+    booth_->shoot(guest, "wanted", 2);
+    ASSERT_TRUE(allGoUp());
+    booth_.reset();
+    const QString moved = folder_.filePath("moved");
+    ASSERT_TRUE(QDir(folder_.path()).rename("photos", "moved"));
+    booth_ = std::make_unique<UploadBooth>(server_, folder_.path(), QString(), QString());
+    async::wait(booth_->config.change([&](Settings &settings) { settings.storageRoot = moved; }));
+    const QString now = QString(unwanted).replace(folder_.filePath("photos"), moved);
+    ASSERT_TRUE(QFile::remove(now));
+    booth_->uploads.remove(guest.batch, now);
+    booth_->signIn(server_.phone(), server_.password());
+    async::wait(booth_->uploads.eraseRemoved());
+    EXPECT_EQ(photosIn(server_), booth_->expected());
+}
+
 TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {
     const Event event = booth_->add("婚礼");
     booth_->shoot(booth_->guest(event), "photo");

@@ -1,6 +1,7 @@
 #include "cloud/uploads/cloud_upload.h"
 
 #include "cloud/core/album_links.h"
+#include "photos/place_in_event.h"
 
 using namespace std::chrono_literals;
 
@@ -228,7 +229,7 @@ void CloudUpload::setPlace(const UploadTask &known, const QString &path, qint64 
 
 void CloudUpload::remove(const BatchId &batch, const QString &path) {
     for (const UploadTaskRef &task : tasksOf(batch)) {
-        if (task->path != path) continue;
+        if (placeInEvent(task->path) != placeInEvent(path)) continue;
         const auto active = active_.find(task->key);
         const bool mayBeThere = task->isInStorage() || active != active_.end() || task->turn == UploadTurn::Last;
         changeAndSave(task->key, [mayBeThere](UploadTask &task) {

@@ -237,6 +237,21 @@ TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeStay) {
     EXPECT_EQ(asked(), 2);
 }
 
+TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeTheDiskGotAnotherPathStay) {
+    const QList<TemplateElement> frames = photoFrames(design, 2);
+    const auto paint = [&](const TemplateElement &frame, const QString &style) {
+        const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
+        const StyledPrint painted = async::wait(booth->styled.restyle(opened, frame.id, style));
+        async::wait(booth->styled.keep(*print, painted));
+    };
+    paint(frames[0], "retro_comic");
+    ASSERT_TRUE(QDir(folder.path()).rename("photos", "moved"));
+    booth->booth.setRoot(folder.filePath("moved"));
+    paint(frames[1], "charcoal_sketch");
+    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"charcoal_sketch", "retro_comic"}));
+    EXPECT_EQ(asked(), 2);
+}
+
 // Both were paid for, and the operator chose later than the guest.
 TEST_F(StyledPrintsTest, AStyleThatComesLateLeavesThoseThatWereChosenSince) {
     const QList<TemplateElement> frames = photoFrames(design, 2);

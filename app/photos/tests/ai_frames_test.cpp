@@ -32,6 +32,17 @@ TEST(AiFrames, OnlyTheBoothsOwnPicturesAreRead) {
     EXPECT_TRUE(readAiFrames(print, {folder.path()}).isEmpty());
 }
 
+TEST(AiFrames, PicturesAreFoundWhereTheirDiskIsNow) {
+    const QTemporaryDir folder;
+    const QString print = folder.filePath("D0001.jpg"), now = folder.filePath("婚礼/AI特效/D0001.jpg");
+    QDir(folder.path()).mkpath("婚礼/AI特效");
+    replaceFile(now, "painted");
+    writeAiFrames(print, {{"a", {"painted", "anime", "/another computer/婚礼/AI特效/D0001.jpg"}}});
+    EXPECT_EQ(readAiFrames(print, {folder.path()}), AiFrames({{"a", {"painted", "anime", now}}}));
+    replaceFile(now, "of another party with this name");
+    EXPECT_TRUE(readAiFrames(print, {folder.path()}).isEmpty());
+}
+
 // A booth that saves one print after the other in the same place is killed again and again. KIOSK_KILLS sets how often.
 TEST(AiFrames, APrintHasItsOwnFramesOrNone) {
     const QTemporaryDir folder;

@@ -366,6 +366,12 @@ TEST_F(PhotoArchiveTest, APhotographersBatchIsKnownAsSuchFromTheFirstMoment) {
 }
 
 TEST_F(PhotoArchiveTest, APrintThatIsMadeAnewReplacesTheOldOneOnEveryDisk) {
+    struct : UploadSink {
+        int removed = 0;
+        void add(const SavedPhoto &) override {}
+        void remove(const BatchId &, const QString &) override { ++removed; }
+    } cloud;
+    booth->archive.setUploadSink(&cloud);
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
     const QString kind = guest.folder + "/合成图";
     const QString first = booth->save(guest, "first", 1, PhotoKind::Composed).path;
@@ -383,6 +389,7 @@ TEST_F(PhotoArchiveTest, APrintThatIsMadeAnewReplacesTheOldOneOnEveryDisk) {
     EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Composed, {third})), 1);
     EXPECT_FALSE(QFile::exists(second.path));
     EXPECT_EQ(readFile(third), "third");
+    EXPECT_EQ(cloud.removed, 0); // it has one place there
 }
 
 TEST_F(PhotoArchiveTest, TellsWhatCameAndWhatWent) {

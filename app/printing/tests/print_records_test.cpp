@@ -355,6 +355,7 @@ TEST(PrintedPhotos, AGuestsPrintIsNotItsVersionByTheAi) {
     for (const PrintJobRef &record : {old, plain, again})
         EXPECT_EQ(photoOf(history, *record).records, (std::vector{again, plain, old}));
     EXPECT_EQ(photoOf(history, *styled).records, std::vector{styled});
+    EXPECT_EQ(firstOrderOf(history, plain->eventId, "/archive/wedding/D0001.jpg"), plain);
 }
 
 TEST(PrintHistory, RefusesWhatItCannotKeep) {

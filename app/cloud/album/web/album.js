@@ -66,7 +66,7 @@
         // The code on a print leads to its photo, and behind that to its guest's others. Two booths at one event may
         // give the same number; older codes don't name the session, so they open a photo only if it is the one.
         const code = new URLSearchParams(location.search), number = code.get('photoNumber'), own = code.get('session');
-        const isWanted = ([, name]) => number && name.split(/[-.]/)[0] === number;
+        const isWanted = ([, name]) => number && name.split(/[-.~]/)[0] === number;
         const isGuests = session => own ? session.id.startsWith(own) : session.photos.some(isWanted);
         const guests = album.sessions.filter(isGuests);
         const sessions = [...guests, ...album.sessions.filter(one => !isGuests(one))];
