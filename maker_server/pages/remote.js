@@ -232,9 +232,10 @@
 
     // Who has seen their print keeps it while others are at the booth, until they begin anew or take it again.
     function withOwnPrint(news) {
-        const album = news.earlierAlbum; // it may get there when they have gone
         if (own && own.group !== news.group) {
-            if (album && album.group === own.group) own.print = Object.assign({}, own.print, album);
+            // It may get there when they have gone.
+            const album = (news.earlierAlbums || []).filter(each => each.group === own.group)[0];
+            if (album) own.print = Object.assign({}, own.print, album);
             const here = news.phase === 'welcome' ? news : {phase: 'welcome', actions: []};
             return Object.assign({}, here, {lastResult: own.print});
         }

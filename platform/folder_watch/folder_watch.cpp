@@ -1,5 +1,7 @@
 #include "platform/folder_watch/folder_watch.h"
 
+#include "platform/folder_watch/foreign_names.h"
+
 #include <QDateTime>
 #include <QDirIterator>
 #include <QHash>
@@ -32,6 +34,7 @@ public:
             if (now >= nextLook_) {
                 nextLook_ = now + pace_.look;
                 if (isBlind_) look();
+                foreign_.rename(); // which is news again
             }
             if (!found_.isEmpty() && now >= tellAt_) tell();
             wait(found_.isEmpty() ? nextLook_ : std::min(nextLook_, tellAt_));
@@ -89,6 +92,7 @@ private:
             else if (!except_.contains(entry.fileName()))
                 watch(entry.filePath());
         }
+        foreign_.findIn(folder);
     }
 
     void look() {
@@ -152,7 +156,7 @@ private:
         const QString folder = folders_.value(event.wd);
         if (event.mask & IN_IGNORED) folders_.remove(event.wd);
         if (event.mask & (IN_MOVE_SELF | IN_DELETE_SELF | IN_UNMOUNT) && folder == folder_) return forget();
-        if (event.len == 0 || folder.isEmpty()) return;
+        if (event.len == 0 || folder.isEmpty() || foreign_.add(folder, event.name)) return;
         const QString name = QFile::decodeName(event.name), path = folder + "/" + name;
         if (!(event.mask & IN_ISDIR))
             add(path);
@@ -172,6 +176,7 @@ private:
     bool isBlind_ = true;
     QHash<int, QString> folders_;
     QHash<QString, std::pair<qint64, QDateTime>> known_, before_; // files as they are, and at the last look
+    ForeignNames foreign_;
     QSet<QString> found_;
     Clock::time_point tellAt_, nextLook_;
 };

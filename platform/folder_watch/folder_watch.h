@@ -9,7 +9,7 @@
 // Tells of all files that appear or change in a folder and below it, whoever writes them. It works in a thread of its
 // own, so a disk that hangs or a program that writes a thousand pieces holds up nobody. It may tell of a file twice,
 // and of one that is gone by now, but misses none: not in a folder that was moved in, not when too much happens at
-// once, and not when the disk was away for a while.
+// once, and not when the disk was away for a while. Those whose names can't be read here it renames first.
 class FolderWatch : public QObject {
     Q_OBJECT
 

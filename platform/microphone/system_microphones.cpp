@@ -1,10 +1,10 @@
-#include "base/json.h"
 #include "base/problem.h"
 #include "platform/microphone/microphones.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QProcess>
+#include <QRegularExpression>
 #include <future>
 #include <thread>
 
@@ -83,11 +83,13 @@ public:
     ~SystemMicrophones() override { QObject::disconnect(end_); }
 
     std::vector<Device> devices() override {
+        // Its JSON has "(null)" for each Chinese name. Monitors of a sink hear what this machine plays.
+        static const QRegularExpression source(
+            R"(^\tName: (.+)\n\tDescription: (.*)\n(?:\t.*\n)*?\tMonitor of Sink: n/a$)",
+            QRegularExpression::MultilineOption);
         std::vector<Device> all;
-        const auto sources = json::parseArray(ask({"--format=json", "list", "sources"}));
-        for (const QJsonValue source : sources.value_or(QJsonArray()))
-            if (source["monitor_source"].toString().isEmpty()) // else it hears what this machine plays
-                all.push_back({source["name"].toString(), source["description"].toString()});
+        for (const auto &found : source.globalMatch(QString::fromUtf8(ask({"list", "sources"}))))
+            all.push_back({found.captured(1), found.captured(2)});
         return all;
     }
 
@@ -112,7 +114,8 @@ private:
     QByteArray ask(const QStringList &question) const {
         QProcess asked;
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("LC_ALL", "C.UTF-8"); // else its numbers are written as people do
+        environment.insert("LC_ALL", "C.UTF-8"); // else its words are translated
+        environment.remove("LANGUAGE");          // it would win
         asked.setProcessEnvironment(environment);
         asked.start("pactl", question, QProcess::ReadOnly);
         const auto hasEnded = [&asked](auto time) {

@@ -19,25 +19,28 @@ static QJsonArray withoutPictures(const QJsonArray &templates) {
     return names;
 }
 
-void LastResult::keep(std::function<QJsonObject()> result) {
-    result_ = std::move(result);
-    end_.setRemainingTime(life_);
+void LastResults::keep(std::function<QJsonObject()> result) {
+    results_.push_back({std::move(result), QDeadlineTimer(10min)});
     wasAtWelcome_ = hasNextBegun_ = false;
 }
 
-QJsonValue LastResult::shownIn(const QString &phase) {
+QJsonValue LastResults::shownIn(const QString &phase) {
     hasNextBegun_ = hasNextBegun_ || (wasAtWelcome_ && phase != "welcome" && phase != "unavailable");
-    if (end_.hasExpired()) drop();
-    if (phase != "welcome" || !result_ || hasNextBegun_) return QJsonValue::Null;
+    std::erase_if(results_, [](const Result &each) { return each.end.hasExpired(); });
+    if (phase != "welcome" || results_.empty() || hasNextBegun_) return QJsonValue::Null;
     wasAtWelcome_ = true;
-    return result_();
+    return results_.back().state();
 }
 
-QJsonValue LastResult::albumForGone() const {
-    if (!result_ || !hasNextBegun_) return QJsonValue::Null;
-    const QJsonObject result = result_();
-    return QJsonObject{
-        {"group", result["group"]}, {"uploadStatus", result["uploadStatus"]}, {"albumUrl", result["albumUrl"]}};
+QJsonArray LastResults::albumsForGone() const {
+    QJsonArray albums;
+    for (const Result &each : results_) {
+        if (&each == &results_.back() && !hasNextBegun_) break;
+        const QJsonObject state = each.state();
+        albums << QJsonObject{
+            {"group", state["group"]}, {"uploadStatus", state["uploadStatus"]}, {"albumUrl", state["albumUrl"]}};
+    }
+    return albums;
 }
 
 RemoteBooth::RemoteBooth(VendorApi &api, const AppConfig &config, const AppModeHolder &mode,
@@ -153,8 +156,8 @@ QCoro::Task<> RemoteBooth::sync(QJsonObject state) {
     if (phase != "unavailable" && std::exchange(isWelcoming_, phase == "welcome") && !isWelcoming_) ++group_;
     state["protocol"] = 3;
     state["group"] = group_;
-    state["lastResult"] = result_.shownIn(phase);
-    state["earlierAlbum"] = result_.albumForGone();
+    state["lastResult"] = results_.shownIn(phase);
+    state["earlierAlbums"] = results_.albumsForGone();
     state["printEnabled"] = mayPrint();
     const bool offers = !std::exchange(offer_.isSent, true);
     if (offers) state["templates"] = offer_.templates;
@@ -241,7 +244,7 @@ void RemoteBooth::close() {
     ++run_;
     link_.clear();
     heard_.setRemainingTime(0);
-    result_.drop();
+    results_.drop();
     offer_ = {};
     answers_.clear();
     unheard_.clear();

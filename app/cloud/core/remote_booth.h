@@ -16,21 +16,22 @@ struct RemoteScreen {
     std::function<QCoro::Task<QString>(QJsonObject command)> perform;
 };
 
-// The last guests' print, which their phones go on showing until the next ones begin.
-class LastResult {
+// The last guests' prints. Their phones go on showing the latest until the next guests begin.
+class LastResults {
 public:
-    explicit LastResult(std::chrono::milliseconds life = std::chrono::minutes(10)) : life_(life) {}
-
     void keep(std::function<QJsonObject()> result);
-    void drop() { result_ = nullptr; }
+    void drop() { results_.clear(); }
     QJsonValue shownIn(const QString &phase); // null: nothing
-    // What has become of its album, for phones that kept the print when the next guests began. Null: nothing.
-    QJsonValue albumForGone() const;
+    // What has become of the albums, for phones that kept their print when the next guests began. On a slow line that
+    // is known some groups later.
+    QJsonArray albumsForGone() const;
 
 private:
-    const std::chrono::milliseconds life_;
-    std::function<QJsonObject()> result_;
-    QDeadlineTimer end_;
+    struct Result {
+        std::function<QJsonObject()> state;
+        QDeadlineTimer end;
+    };
+    std::vector<Result> results_;
     bool wasAtWelcome_ = false, hasNextBegun_ = false;
 };
 
@@ -63,7 +64,7 @@ public:
     // line.
     void offerTemplates(const QJsonArray &templates, bool hasPictures);
     void keepResult(std::function<QJsonObject()> result) {
-        result_.keep([result = std::move(result), group = group_] {
+        results_.keep([result = std::move(result), group = group_] {
             QJsonObject told = result();
             told["group"] = group;
             return told;
@@ -123,7 +124,7 @@ private:
     bool isWelcoming_ = false;
 
     Offer offer_;
-    LastResult result_;
+    LastResults results_;
     QHash<QString, QJsonObject> answers_; // to the commands of this link; empty while one runs
     QHash<QString, QJsonObject> unheard_; // those that the server doesn't know yet
 };

@@ -5,6 +5,8 @@
 #include <QSet>
 #include <QTemporaryDir>
 #include <QTest>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -86,4 +88,15 @@ TEST_F(FolderWatchTest, GoesOnWhenTheDiskIsBack) {
     ASSERT_TRUE(sees({"inbox/first.jpg", "inbox/meanwhile.jpg"}));
     write("inbox/later.jpg");
     ASSERT_TRUE(sees({"inbox/later.jpg"}));
+}
+
+// A ZIP from an old Windows program.
+TEST_F(FolderWatchTest, TellsOfFilesWithForeignNames) {
+    const std::filesystem::path folder = inbox.toStdString(), wedding = folder / "\xbb\xe9\xc0\xf1";
+    std::filesystem::create_directories(wedding);
+    std::ofstream(wedding / "\xd0\xc2\xc4\xef.jpg") << "photo";
+    const auto watching = watch();
+    ASSERT_TRUE(sees({"inbox/婚礼/新娘.jpg"}));
+    std::ofstream(folder / "\xbb\xe9\xc0\xf1.jpg") << "photo";
+    ASSERT_TRUE(sees({"inbox/婚礼.jpg"}));
 }

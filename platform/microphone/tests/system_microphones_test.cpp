@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 // What is played comes back as a microphone.
 static void addMicrophone() {
     EXPECT_EQ(QProcess::execute("pactl", {"load-module", "module-remap-source", "master=@DEFAULT_MONITOR@",
-                                          "source_name=microphone"}),
+                                          "source_name=microphone", "source_properties=device.description=内置音频"}),
               0);
 }
 
@@ -64,7 +64,8 @@ TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     ASSERT_TRUE(server.isReady());
     addMicrophone();
     const auto microphones = systemMicrophones();
-    ASSERT_FALSE(microphones->devices().empty());
+    ASSERT_EQ(microphones->devices().size(), 1);
+    EXPECT_EQ(microphones->devices().front().name, "内置音频");
     EXPECT_THROW(microphones->listen("unplugged", {}), Problem);
 
     std::mutex mutex;

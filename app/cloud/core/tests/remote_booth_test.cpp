@@ -54,7 +54,7 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     page_.phase = "templates";
     ASSERT_TRUE(waitFor([&] { return shown().isEmpty(); }));
     EXPECT_EQ(group(), guests + 1);
-    const QJsonObject album = look(link)["state"].toObject()["earlierAlbum"].toObject();
+    const QJsonObject album = look(link)["state"].toObject()["earlierAlbums"].toArray().at(0).toObject();
     EXPECT_EQ(album["group"], guests);
     EXPECT_EQ(album["albumUrl"], "https://photos.example/e/1") << "it may get there when they have gone";
     page_.phase = "welcome";
@@ -64,10 +64,11 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
 
 // A phone shows neither a print that was taken again nor, in place of its own, that of the next guests.
 TEST_F(RemoteBoothTest, APhoneKeepsItsOwnPrint) {
+    const QString link = token();
     QProcess phone;
     phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/core/tests/print_on_phone.js",
-                         server_.address() + "/remote#" + token()});
+                         server_.address() + "/remote#" + link});
     const auto says = [&](const QString &what) {
         EXPECT_TRUE(waitFor([&] { return phone.canReadLine(); })) << what.toStdString();
         EXPECT_EQ(QString(phone.readLine()).trimmed(), what);
@@ -88,6 +89,9 @@ TEST_F(RemoteBoothTest, APhoneKeepsItsOwnPrint) {
     show("welcome", "");
     says("their print, kept");
     show("result", "a stranger's print");
+    ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "result"; }));
+    remote_->keepResult([] { return QJsonObject{{"title", "a stranger's print, kept"}}; }); // who leaves sooner
+    show("welcome", "");
     *album = "https://photos.example/e/1";
     says("their print, kept " + *album);
     phone.closeWriteChannel();
