@@ -16,6 +16,8 @@ static std::optional<PhotoShape> shapeOf(const QByteArray &photo, int rotation) 
     return {};
 }
 
+static bool isWebcam(const QString &key) { return key.startsWith("webcam:"); }
+
 SessionCamera::SessionCamera(CameraHub &cameras, CameraConfigStore &config) : cameras_(cameras), config_(config) {
     connect(&cameras_, &CameraHub::devicesChanged, this, &SessionCamera::choose);
     connect(&cameras_, &CameraHub::photoCameLate, this, &SessionCamera::keepLatePhoto);
@@ -64,8 +66,7 @@ void SessionCamera::choose() {
     key_ = camera ? camera->id : QString();
     if (camera) searching_ = false;
     // A webcam serves where there is nothing better, and shall not be preferred to a camera that comes later.
-    const bool isWebcam = key_.startsWith("webcam:");
-    if (key_ != before && camera && !standsIn_ && slipped_.isEmpty() && !isWebcam) remember(camera->name);
+    if (key_ != before && camera && !standsIn_ && slipped_.isEmpty() && !isWebcam(key_)) remember(camera->name);
     emit changed();
 }
 
@@ -86,11 +87,16 @@ void SessionCamera::setMirror(bool mirror) {
 }
 
 void SessionCamera::pick(QString key) {
-    if (held_ || !findCamera(cameras_.service().devices(), key)) return;
+    const CameraList &cameras = cameras_.service().devices();
+    if (held_ || !findCamera(cameras, key)) return;
+    const bool isWorse = isWebcam(key) && std::ranges::any_of(cameras, [this](const CameraDescriptor &camera) {
+                             return !isWebcam(camera.id) && mayServe(camera, config_.current());
+                         });
     key_ = key;
     slipped_.clear();
     standsIn_ = false;
     emit changed();
+    if (isWorse) return; // perhaps a child's tap
     async::detach(this, cameras_.chooseForGuests(key), [](const Problem &problem) {
         qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << problem.logged();
     });

@@ -20,7 +20,9 @@ public:
 
     const QString &key() const { return key_; } // empty: none
     bool isSearching() const { return searching_; }
-    void pick(QString key); // by a person: for the guests to come as well, unless there is an EOS on the cable
+    // By somebody at the live picture: for the guests to come as well, unless there is an EOS on the cable, or it is a
+    // webcam beside a better camera. That is chosen for them at the console only.
+    void pick(QString key);
     ShotView view() const;
     void setMirror(bool mirror);                  // for this guest
     std::optional<PhotoShape> photoShape() const; // nothing until a photo or the operator has told

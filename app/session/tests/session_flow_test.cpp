@@ -207,7 +207,7 @@ TEST_F(SessionFlowTest, AnotherCameraStandsInForTheOperatorsOne) {
     EXPECT_EQ(cameraConfig.current().cameraName, "Missing"); // taken again when it is back
 }
 
-TEST_F(SessionFlowTest, AWebcamThatNobodyPickedGivesWayToABetterCamera) {
+TEST_F(SessionFlowTest, AWebcamThatTheOperatorDidNotChooseGivesWayToABetterCamera) {
     struct : PlayedCamera {
         QString id() const override { return "webcam"; }
         QCoro::Task<CameraList> listDevices() override { co_return CameraList{{.id = "webcam:1", .name = "Built-in"}}; }
@@ -216,13 +216,15 @@ TEST_F(SessionFlowTest, AWebcamThatNobodyPickedGivesWayToABetterCamera) {
     played.plug(false);
     begin(1);
     EXPECT_EQ(camera.key(), "webcam:1");
-    for (const bool isPicked : {false, true}) {
-        played.plug(true);
-        if (isPicked) camera.pick("webcam:1");
-        ASSERT_TRUE(waitFor([&] { return isPicked == (cameraConfig.current().cameraId == "webcam:1"); }));
-        SessionCamera nextDay(hub, cameraConfig);
-        async::wait(nextDay.find());
-        EXPECT_EQ(nextDay.key(), isPicked ? "webcam:1" : "played:1");
+    played.plug(true);
+    camera.pick("webcam:1"); // by a guest
+    EXPECT_EQ(camera.key(), "webcam:1");
+    for (const bool isChosen : {false, true}) {
+        if (isChosen) async::wait(hub.chooseForGuests("webcam:1")); // as the console does
+        EXPECT_TRUE(async::finishAll(30s));
+        SessionCamera next(hub, cameraConfig);
+        async::wait(next.find());
+        EXPECT_EQ(next.key(), isChosen ? "webcam:1" : "played:1");
     }
 }
 
