@@ -150,13 +150,25 @@ bool EventOfToday::isChosen(const Event &event) const {
     const bool isTonights = chosen.isValid() && eveningOf(chosen) == eveningOf(now);
     if (event.id != activeId() || !isTonights || (dayOf(event) && !isOurs_(event.id))) return false;
     const QDateTime end = expectedEnd(event), since = std::max(chosen, scheduleTime(event));
-    if (chosen >= end) return isRecent(std::max(chosen, lastGuestsOf(event)), busyBreak); // it goes on for some guests
+    if (chosen >= end) return isTakenUpAgain(event);
     if (now > end) return false;
     if (isShared_() || scheduleEnd(event)) return true;
     const QList<Event> &events = events_.events();
     return std::none_of(events.begin(), events.end(), [&](const Event &other) { // which this booth has come for, too
         return isOpen(other.status) && !dayOf(other) && scheduleTime(other) > since && scheduleTime(other) <= now;
     });
+}
+
+// One that had ended goes on for some guests: until halfway to the next one, or for an hour beside one that is on.
+bool EventOfToday::isTakenUpAgain(const Event &event) const {
+    const QDateTime &chosen = events_.chosenAt(), now = QDateTime::currentDateTime();
+    const QList<Event> planned = plannedForNow();
+    const bool isOver = std::any_of(planned.begin(), planned.end(), [&](const Event &other) {
+        const QDateTime begin = scheduleTime(other);
+        if (begin > chosen) return now.secsTo(begin) < chosen.secsTo(now);
+        return !isShared_() && now <= expectedEnd(other) && !isRecent(chosen, busyBreak);
+    });
+    return !isOver && isRecent(std::max(chosen, lastGuestsOf(event)), busyBreak);
 }
 
 bool EventOfToday::goesOn(const Event &event) const {

@@ -60,6 +60,7 @@ private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> present();
     bool isChosen(const Event &event) const;
+    bool isTakenUpAgain(const Event &event) const;
     bool goesOn(const Event &event) const;
     bool isPartyOn(const Event &event) const;
     bool isOverrun(const Event &event) const;

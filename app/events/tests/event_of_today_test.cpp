@@ -243,6 +243,19 @@ TEST_F(EventOfTodayTest, AnEventThatHadEndedGoesOnForSomeGuests) {
     EXPECT_EQ(guests().eventId, saturday);
     makeIt(16);
     EXPECT_EQ(guests().eventId, sunday);
+
+    // Shortly before that begins, and while it is on. Then nobody thinks of choosing the present one again.
+    makeIt(16.2);
+    async::wait(booth.events.choose(saturday));
+    EXPECT_EQ(guests().eventId, saturday);
+    makeIt(16.8);
+    EXPECT_EQ(guests().eventId, sunday);
+    makeIt(18);
+    async::wait(booth.events.choose(saturday));
+    for (const auto &[hour, event] : {std::pair(18.0, saturday), {18.9, saturday}, {19.2, sunday}}) {
+        makeIt(hour);
+        EXPECT_EQ(guests().eventId, event) << hour;
+    }
 }
 
 TEST_F(EventOfTodayTest, AStoresBoothStaysWithItsOwnGuests) {
