@@ -283,6 +283,13 @@ const Event *EventOfToday::served() const {
     return isForLater && last && isOpen(last->status) && isPartyOn(*last) ? last : active;
 }
 
+const Event *EventOfToday::shown() const {
+    const Event *const event = served();
+    if (!event || isChosen(*event)) return event;
+    const bool isOver = dayOf(*event) && !goesOn(*event) && !isPartyOn(*event);
+    return hasCome(*event) && !isOver ? event : nullptr;
+}
+
 bool EventOfToday::isPlannedPartyOn(const QList<Event> &events) {
     return std::any_of(events.begin(), events.end(), [now = QDateTime::currentDateTime()](const Event &event) {
         return isOpen(event.status) && !dayOf(event) && scheduleTime(event) <= now && now <= expectedEnd(event);
