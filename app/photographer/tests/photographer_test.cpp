@@ -362,6 +362,19 @@ TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
     EXPECT_EQ(booth->history.history().records().size(), 1);
 }
 
+TEST_F(PhotographerTest, APhotoThatIsRenamedWhileItWaitsPrintsOnce) {
+    async::wait(booth->watcher.start());
+    booth->isServing = true;
+    const QString id = "sd_a_jpg_" + QString::number(photo(1).size()), renamed = inbox + "/Anna.jpg";
+    const QString file = put("a.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
+    ASSERT_TRUE(QFile::rename(file, renamed));
+    ASSERT_TRUE(waitFor([&] { return async::wait(booth->jobs.inHand()).files.contains(renamed); }));
+    booth->isServing = false;
+    ASSERT_TRUE(waitFor([&] { return isDone(id) && !QFile::exists(renamed); }));
+    EXPECT_EQ(booth->history.history().records().size(), 1);
+}
+
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     const QByteArray manifest = QFile::encodeName(inbox + "/share/manifest.json");
     QDir().mkpath(inbox + "/share");
