@@ -283,6 +283,13 @@ const Event *EventOfToday::served() const {
     return isForLater && last && isOpen(last->status) && isPartyOn(*last) ? last : active;
 }
 
+const Event *EventOfToday::shown() const {
+    const Event *const event = served();
+    if (!event || isChosen(*event)) return event;
+    const bool isOver = dayOf(*event) && !goesOn(*event) && !isPartyOn(*event);
+    return hasCome(*event) && !isOver ? event : nullptr;
+}
+
 QStringList EventOfToday::lastGuests() const {
     return lastGuests_.isEmpty() ? preferences_.readTextList(lastGuestsKey).value_or(QStringList()) : lastGuests_;
 }

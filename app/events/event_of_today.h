@@ -44,6 +44,10 @@ public:
     // False: he has to choose among several.
     QCoro::Task<bool> openForOperator();
 
+    // The event that pages show as the present one: an import goes there, also when others begin meanwhile. Null where
+    // that is for later, or the day's own of a party that is over.
+    const Event *shown() const;
+
     // The same as find() for guests, whose photos have a disk of their own: while the list of events takes no new one,
     // they go where it will be.
     QCoro::Task<EventManifest> findForGuests();

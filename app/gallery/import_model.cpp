@@ -68,7 +68,7 @@ void ImportModel::work(QCoro::Task<> task) {
 }
 
 void ImportModel::choosePhotos(int kind, const QStringList &paths) {
-    if (!paths.isEmpty()) work(check({Kind(kind), paths}));
+    if (!paths.isEmpty()) work(check({Kind(kind), paths, shownEvent()}));
 }
 
 QCoro::Task<> ImportModel::check(Choice choice) {
@@ -103,13 +103,14 @@ QCoro::Task<> ImportModel::check(Choice choice) {
         co_await opening;
         co_return;
     }
-    const TemplateOffer offer = offerTemplates(services_.templates, event());
+    const Event *const event = services_.events.find(choice.eventId);
+    const TemplateOffer offer = offerTemplates(services_.templates, event);
     templates_ = offer.templates;
     if (templates_.isEmpty()) {
         answer.problem(desk().text("import_no_template"));
         co_return;
     }
-    eventName_ = offer.isOfEvent ? event()->name : QString();
+    eventName_ = offer.isOfEvent ? event->name : QString();
     asking_ = choice;
     emit changed();
     emit templateWanted();
@@ -121,20 +122,20 @@ void ImportModel::chooseTemplate(const QString &id) {
     if (design && !choice.photos.isEmpty()) work(open(choice, *design));
 }
 
-const Event *ImportModel::event() const {
+// The page may stand open while the next party begins: the photos go where the operator saw them go.
+QString ImportModel::shownEvent() const {
     const Event *const chosen = services_.events.find(chosenEvent_());
-    return chosen ? chosen : services_.events.activeEvent();
+    const Event *const shown = chosen ? chosen : services_.archive.shownEvent();
+    return shown ? shown->id : QString();
 }
 
 QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     const QPointer self = this;
     const NoticeService::Answer answer = desk().notices.answer();
-    const Event *const chosen = services_.events.find(chosenEvent_()); // the active one may be over
-    QString eventId = chosen ? chosen->id : QString();
-    if (design && eventId.isEmpty()) { // whose codes stand on the prints
+    if (design && choice.eventId.isEmpty()) { // whose codes stand on the prints
         auto finding = services_.archive.eventOfToday();
         const EventManifest today = co_await finding;
-        eventId = today.eventId;
+        choice.eventId = today.eventId;
         if (!self) co_return;
     }
     const QList<QStringList> sheets =
@@ -142,7 +143,8 @@ QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     const QString kind = choice.kind == Single ? "single" : choice.kind == Collage ? "collage" : "batch";
     if (design && choice.kind == Collage) answer.info(desk().text("import_composing", {{"name", design->name}}));
     if (design && choice.kind == Batch) answer.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
-    preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind, choice.marks);
+    preview_ =
+        std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, choice.eventId, kind, choice.marks);
     emit changed();
 }
 

@@ -50,11 +50,12 @@ private:
     struct Choice {
         Kind kind = Single;
         QStringList photos;
+        QString eventId = {}; // into which they go; empty: that of today
         PhotoMarks marks = {};
     };
     QCoro::Task<> check(Choice choice);
     QCoro::Task<> open(Choice choice, std::optional<Template> design);
-    const Event *event() const; // into which the photos go; none: into that of today
+    QString shownEvent() const;
 
     const Services services_;
     const std::function<QString()> chosenEvent_; // empty: none

@@ -58,6 +58,18 @@ QString nameOfEvent(const JobDocument &job) {
     return event ? event->name : QString();
 }
 
+// The job of a photo that somebody has renamed while it waits. The booth's own copy tells its size: the inbox may lie on
+// a slow disk.
+QString ownerOfRenamed(const QString &photo, const JobsInHand &known, const JobStore &jobs) {
+    const QFileInfo renamed(photo);
+    for (auto file = known.files.begin(); file != known.files.end(); ++file) {
+        const QFileInfo former(file.key());
+        const QFileInfo copy(jobs.folderOf(file.value()) + "/original_0" + copyExtension(file.key()));
+        if (former.path() == renamed.path() && copy.size() == renamed.size() && !former.exists()) return file.value();
+    }
+    return {};
+}
+
 // The jobs that may have this photo at an event already.
 QStringList keysOf(const PhotographerJob &job, const QString &eventId) {
     QStringList keys{jobKey(eventId, job.id)};
@@ -96,8 +108,16 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     if (inboxOf(photos.first()).isEmpty()) co_return std::nullopt;
     auto looking = services_.jobs.inHand();
     const JobsInHand known = co_await looking;
-    const QString key = known.files.value(photos.first());
-    if (key.isEmpty()) co_return std::nullopt;
+    QString key = known.files.value(photos.first());
+    const bool isRenamed = key.isEmpty();
+    if (isRenamed) {
+        const auto search = [photo = photos.first(), known, &jobs = services_.jobs] {
+            return ownerOfRenamed(photo, known, jobs);
+        };
+        auto searching = async::inBackground(search);
+        key = co_await searching;
+        if (key.isEmpty()) co_return std::nullopt;
+    }
     auto reading = services_.jobs.read(key);
     const std::optional<JobDocument> owner = co_await reading;
     if (!owner) co_return std::nullopt;
@@ -109,6 +129,10 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     auto comparing = async::inBackground(compare);
     const bool isSame = co_await comparing;
     if (!isSame) co_return std::nullopt; // or another photo, under the same name
+    if (isRenamed) {
+        auto opening = services_.jobs.open(key, photos);
+        co_await opening;
+    }
     co_return owner;
 }
 

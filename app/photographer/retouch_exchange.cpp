@@ -26,6 +26,16 @@ void writeRecord(const QString &folder, const RetouchRecord &record) {
     replaceFile(folder + "/" + record.key + ".json", json::compact(toJson(record)));
 }
 
+QString absolute(const QString &path) { return QDir::cleanPath(QFileInfo(path.trimmed()).absoluteFilePath()); }
+
+// The operator has corrected where photos go, and no program has worked on these.
+bool isElsewhere(const RetouchRecord &record, const RetouchExchange::Folders &folders) {
+    const auto isThere = [out = absolute(folders.out)](const RetouchRecord::Part &part) {
+        return !part.returned.isEmpty() || absolute(QFileInfo(part.exported).path()) == out;
+    };
+    return std::none_of(record.parts.begin(), record.parts.end(), isThere);
+}
+
 // The program may have them already, and be done with them.
 void exportMissing(const RetouchRecord &record) {
     const QStringList returned = filesBelow(record.outDir);
@@ -129,11 +139,13 @@ QCoro::Task<> RetouchExchange::sendNow(JobDocument job, Folders folders) {
     const auto end = qScopeGuard([this, folders] { hanging_.remove(folders.out); });
     if (isStopped_) throw Problem("修图服务已停止");
     if (!records_.contains(job.key)) {
-        auto preparing = prepare(job, folders);
-        const RetouchRecord record = co_await preparing;
-        records_[job.key] = record;
-        unsent_ << job.key;
-        watch(record.outDir);
+        auto entering = enter(job, folders);
+        co_await entering;
+    } else if (isElsewhere(records_[job.key], folders)) {
+        const auto inTurn = [this, job, folders] { return enterAnew(job, folders); };
+        auto entering = takes_.run(job.key, inTurn);
+        co_await entering;
+        if (!records_.contains(job.key)) co_return;
     }
     const RetouchRecord record = records_[job.key];
     finishIfBack(record);
@@ -144,10 +156,22 @@ QCoro::Task<> RetouchExchange::sendNow(JobDocument job, Folders folders) {
     tell(QStringLiteral("已送第三方修图，等待回片（%1 组）").arg(records_.size()));
 }
 
+QCoro::Task<> RetouchExchange::enter(JobDocument job, Folders folders) {
+    auto preparing = prepare(job, folders);
+    const RetouchRecord record = co_await preparing;
+    records_[job.key] = record;
+    unsent_ << job.key;
+    watch(record.outDir);
+}
+
+// Unless it has come back meanwhile.
+QCoro::Task<> RetouchExchange::enterAnew(JobDocument job, Folders folders) {
+    if (!records_.contains(job.key) || !isElsewhere(records_[job.key], folders)) co_return;
+    auto entering = enter(job, folders);
+    co_await entering;
+}
+
 QCoro::Task<RetouchRecord> RetouchExchange::prepare(JobDocument job, Folders folders) {
-    const auto absolute = [](const QString &path) {
-        return QDir::cleanPath(QFileInfo(path.trimmed()).absoluteFilePath());
-    };
     RetouchRecord record{.key = job.key, .job = job.job, .outDir = absolute(folders.returned)};
     record.job.settings = {}; // long, and the job has them
     const auto write = [record, folders, out = absolute(folders.out), folder = folder_, &numbers = numbers_]() mutable {

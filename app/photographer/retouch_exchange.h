@@ -25,8 +25,9 @@ public:
         QString returned; // and brings them back here
         QString inbox;    // where photographers' photos come in: neither of the others may touch it
     };
-    // Ends when the program has the photos. Those that are under way aren't sent again. A disk that hangs is waited for
-    // only a while, since other photos need no retouching program.
+    // Ends when the program has the photos. Those that are under way aren't sent again, but for those that went into a
+    // folder which the operator has corrected since. A disk that hangs is waited for only a while, since other photos
+    // need no retouching program.
     QCoro::Task<> send(JobDocument job, Folders folders);
 
     // Takes up what was under way when the booth ended. Jobs whose photos aren't back are sent once more by their
@@ -42,6 +43,8 @@ signals:
 private:
     QCoro::Task<> restore();
     QCoro::Task<> sendNow(JobDocument job, Folders folders);
+    QCoro::Task<> enter(JobDocument job, Folders folders);
+    QCoro::Task<> enterAnew(JobDocument job, Folders folders);
     QCoro::Task<RetouchRecord> prepare(JobDocument job, Folders folders);
     QCoro::Task<> takeFrom(QStringList files);
     QCoro::Task<> take(QString file);

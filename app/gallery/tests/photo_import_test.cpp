@@ -245,6 +245,28 @@ TEST_F(PhotoImportTest, NothingGoesIntoAPartyThatIsOver) {
     EXPECT_NE(booth.booth.events.activeEvent()->id, over.id);
 }
 
+// It has stood open since the lunch, and the wedding has begun.
+TEST_F(PhotoImportTest, WhatIsImportedGoesIntoTheEventThatThePageShows) {
+    const QDateTime now = QDateTime::currentDateTime();
+    Event wish{.name = "午宴", .date = now.addSecs(-8 * 3600), .templateIds = {strip().id}};
+    wish.end = now.addSecs(-5 * 3600);
+    const Event lunch = async::wait(booth.booth.events.create(wish));
+    async::wait(booth.booth.events.activate(lunch.id));
+    ImportModel workbench(booth.services().import, [] { return QString(); });
+    QObject::connect(&workbench, &ImportModel::templateWanted, [&] {
+        EXPECT_EQ(workbench.property("eventName").toString(), lunch.name);
+        workbench.chooseTemplate(strip().id);
+    });
+    for (const auto kind : {ImportModel::Single, ImportModel::Batch}) {
+        workbench.choosePhotos(kind, photos(1));
+        ASSERT_TRUE(waitFor([&] { return workbench.preview() && !workbench.preview()->isBusy(); }));
+        workbench.preview()->import(0);
+        ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+        workbench.closePreview();
+    }
+    EXPECT_EQ(async::wait(booth.booth.composites.compositesOf(lunch.id)).size(), 2);
+}
+
 // The print never comes before its originals, and what is whole counts.
 TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     const QStringList paths = photos(4);

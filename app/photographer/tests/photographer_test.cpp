@@ -362,6 +362,19 @@ TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
     EXPECT_EQ(booth->history.history().records().size(), 1);
 }
 
+TEST_F(PhotographerTest, APhotoThatIsRenamedWhileItWaitsPrintsOnce) {
+    async::wait(booth->watcher.start());
+    booth->isServing = true;
+    const QString id = "sd_a_jpg_" + QString::number(photo(1).size()), renamed = inbox + "/Anna.jpg";
+    const QString file = put("a.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
+    ASSERT_TRUE(QFile::rename(file, renamed));
+    ASSERT_TRUE(waitFor([&] { return async::wait(booth->jobs.inHand()).files.contains(renamed); }));
+    booth->isServing = false;
+    ASSERT_TRUE(waitFor([&] { return isDone(id) && !QFile::exists(renamed); }));
+    EXPECT_EQ(booth->history.history().records().size(), 1);
+}
+
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     const QByteArray manifest = QFile::encodeName(inbox + "/share/manifest.json");
     QDir().mkpath(inbox + "/share");
@@ -489,14 +502,23 @@ TEST_F(PhotographerTest, ACorrectedRetouchFolderGetsThePhotosThatWait) {
         async::wait(booth->booth.events.edit(party.id, [&](Event &event) { event.thirdPartyRetouchInDir = path; }));
     };
     replaceFile(folder.filePath("file"), "no folder");
-    choose(folder.filePath("file/in"));
-    async::wait(booth->ingest.take(upload("phone-1", 1)));
-    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "phone-1").error.isEmpty(); }));
-    choose(right);
-    EXPECT_TRUE(waitFor([&] {
-        async::wait(booth->pipeline.retry(party.id));
-        return !QDir(right).isEmpty();
-    }));
+    for (const int number : {1, 2}) {
+        const QString id = QStringLiteral("000%1").arg(number), name = "/" + id + ".jpg";
+        choose(folder.filePath(number == 1 ? "file/in" : "elsewhere")); // where no program looks
+        async::wait(booth->ingest.take(upload(id, number)));
+        ASSERT_TRUE(waitFor([&] {
+            const JobDocument job = booth->job(party, id);
+            return job.phase == JobPhase::AwaitingRetouch || !job.error.isEmpty();
+        }));
+        choose(right);
+        EXPECT_TRUE(waitFor([&] {
+            async::wait(booth->pipeline.retry(party.id));
+            return QFile::exists(right + name);
+        }));
+        replaceFile(party.thirdPartyRetouchOutDir + name, photo(9));
+        ASSERT_TRUE(waitFor([&] { return isDone(id); }));
+        EXPECT_EQ(booth->ordered(id), 1);
+    }
 }
 
 // A paying customer never gets a plainer photo because the engine is missing.
