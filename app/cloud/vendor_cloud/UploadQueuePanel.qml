@@ -74,17 +74,23 @@ ColumnLayout {
             label: Texts.get("settings_upload_paused")
         }
     }
-    Repeater {
-        model: panel.broken ? [] : panel.model.reasons
+    Column { // a layout may look once more at rows that are gone
+        visible: children.length > 1
+        Layout.fillWidth: true
+        spacing: panel.spacing
 
-        delegate: AppText {
-            required property string modelData
+        Repeater {
+            model: panel.broken ? [] : panel.model.reasons
 
-            objectName: "pauseReason"
-            Layout.fillWidth: true
-            role: AppText.Small
-            text: modelData
-            wrapMode: Text.Wrap
+            delegate: AppText {
+                required property string modelData
+
+                objectName: "pauseReason"
+                width: parent?.width ?? 0
+                role: AppText.Small
+                text: modelData
+                wrapMode: Text.Wrap
+            }
         }
     }
     AppButton {
