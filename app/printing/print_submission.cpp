@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString autoPrinter = "auto"; // the key of "pending:auto"
+const QString notCancelledYet = "系统尚未确认取消，任务已保留，请稍后重试";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
@@ -470,9 +471,27 @@ QCoro::Task<DriverJobState> PrintSubmission::stateAfterSheet(PrintDriver &driver
     co_return std::move(state);
 }
 
-QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
+bool PrintSubmission::mayComeOut(const QString &recordKey) const {
     const PrintJobRef job = store_.history().byKey(recordKey);
-    if (!job || job->remote || job->status != PrintJobStatus::Error) co_return true;
+    if (!job || job->remote) return false;
+    const auto run = runs_.find(recordKey);
+    return job->isOver() ? job->status == PrintJobStatus::Error : run != runs_.end() && run->second->cancelled;
+}
+
+// Of a cancelled job, whose printer may be at its sheet.
+QCoro::Task<> PrintSubmission::waitForEnd(QString recordKey) {
+    const QDeadlineTimer limit(1min);
+    while (!store_.history().byKey(recordKey)->isOver()) {
+        if (limit.hasExpired() || stopped_) throw Problem(notCancelledYet);
+        co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
+    }
+}
+
+QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
+    if (!mayComeOut(recordKey)) co_return true;
+    co_await waitForEnd(recordKey);
+    const PrintJobRef job = store_.history().byKey(recordKey);
+    if (job->status != PrintJobStatus::Error) co_return true;
     const QString printerId = effectivePrinterId(*job), id = job->id;
     const QString mode = job->submittedProfile ? job->submittedProfile->printMode : PrinterProfile().printMode;
     PrintDriver *driver = printers_.driverFor(printerId, mode);
@@ -487,7 +506,7 @@ QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefo
         co_await driver->cancel(printerId, id);
         state = co_await stateAfterSheet(*driver, job);
     }
-    if (isAtPrinter()) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
+    if (isAtPrinter()) throw Problem(notCancelledYet);
     if (store_.history().byKey(recordKey)->status != PrintJobStatus::Error) co_return true; // somebody else asked, too
     const bool isOut = state.status == PrintJobStatus::Done;
     const Edit learn = [isOut, hasOnlyWaited = state.hasOnlyWaited](PrintJob &changed) {

@@ -57,9 +57,12 @@ public:
     // is at another one, can't go on or gives it back.
     QCoro::Task<> withdraw(QString recordKey);
 
-    // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
-    // printer does not print it later. Throws if it may. One whose sheet has come out is done then. What was ordered or
-    // taken only after `takenBefore` stays at its printer: then the answer is false.
+    // Whether a sheet may still come out that nobody waits for: of a failed, interrupted or uncertain job, or of a
+    // cancelled one as long as its printer isn't through with it.
+    bool mayComeOut(const QString &recordKey) const;
+
+    // Makes sure that the printer of such a job does not print it later. Throws if it may. One whose sheet has come out
+    // is done then. What was ordered or taken only after `takenBefore` stays at its printer: then the answer is false.
     QCoro::Task<bool> settle(QString recordKey, QDateTime takenBefore = {});
 
     // For the program's end: nothing more is handed over.
@@ -86,6 +89,7 @@ private:
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();
     QCoro::Task<> followOne(RunRef run);
+    QCoro::Task<> waitForEnd(QString recordKey);
     QCoro::Task<DriverJobState> stateAfterSheet(PrintDriver &driver, PrintJobRef job);
     Obstacle obstacleOf(const Run &run) const;
     void applyPrinters();

@@ -41,6 +41,15 @@ PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record) {
     return photo == photos.end() ? PrintedPhoto() : *photo;
 }
 
+std::vector<PrintJobRef> printsLike(const PrintHistory &history, const PrintJob &order) {
+    const auto placeOf = [](const PrintJob &job) { return job.photoFile.section('/', -2); };
+    std::vector<PrintJobRef> prints = history.of(PrintHistory::Subject::Event, order.eventId);
+    std::erase_if(prints, [&, place = placeOf(order), key = photoKey(order)](const PrintJobRef &print) {
+        return print->photoFile.isEmpty() ? photoKey(*print) != key : placeOf(*print) != place;
+    });
+    return prints;
+}
+
 PrintJobRef firstOrderOf(const PrintHistory &history, const QString &eventId, const QString &file) {
     const std::vector<PrintJobRef> records = history.of(PrintHistory::Subject::Event, eventId);
     const auto first = std::find_if(records.rbegin(), records.rend(), [&](const PrintJobRef &record) {

@@ -18,6 +18,10 @@ struct PrintedPhoto {
 // The photo of a record.
 PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record);
 
+// The prints of an order's photo, newest first: of its file, whose event's folder may have moved since, and those with
+// its number from before there was a file.
+std::vector<PrintJobRef> printsLike(const PrintHistory &history, const PrintJob &order);
+
 // The first order of a file's print, which knows how it is meant. Null if there was none.
 PrintJobRef firstOrderOf(const PrintHistory &history, const QString &eventId, const QString &file);
 

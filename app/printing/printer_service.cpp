@@ -155,6 +155,12 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     }
     // The place stays on the list until the job takes it.
     const auto leave = qScopeGuard([this, place = request.place] { releasePlace(place); });
+    if (!request.reprintOf) { // printAgain() has asked before it chose the printer
+        co_await store_.load();
+        auto settling = copiesLeft(request, copies);
+        const int left = co_await settling;
+        request.profiles.first().copies = left;
+    }
     const auto inTurn = [this, request] { return accept(request); };
     co_return co_await orders_.run(inTurn);
 }
@@ -242,13 +248,50 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     return {.jobId = first->id, .records = {}, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
 }
 
+// Of a photo that is ordered anew, whoever does it and wherever. None if it prints only once.
+std::vector<PrintJobRef> PrinterService::earlierPrints(const PrintRequest &request) const {
+    if (request.reprintOf) return photoOf(store_.history(), *request.reprintOf).records;
+    if (!requestKeyOf(request).isEmpty()) return {};
+    PrintJob order;
+    order.eventId = request.eventId;
+    if (request.file.resultCount() > 0) order.photoFile = request.file.result();
+    if (request.photo) {
+        order.photoId = request.photo->id;
+        order.photoNumber = request.photo->number;
+    }
+    return printsLike(store_.history(), order);
+}
+
+// Whoever orders a photo anew may miss a print that still lies at its printer, or one that was cancelled while it came
+// out: it would lie beside the new one. The answer are the copies that are left to print, since what has come out
+// meanwhile is the first of them.
+QCoro::Task<int> PrinterService::copiesLeft(PrintRequest request, int copies) {
+    const std::vector<PrintJobRef> prints = earlierPrints(request);
+    bool isUnsure = false;
+    for (const PrintJobRef &print : prints) {
+        const QString key = recordKey(*print);
+        if (!submission_.mayComeOut(key)) continue;
+        const bool wasCancelled = !jobOf(key)->isOver();
+        co_await submission_.settle(key);
+        const PrintJobRef settled = jobOf(key);
+        const bool isOut = settled->status == PrintJobStatus::Done;
+        // Somebody may order one copy anew. The others have rows of their own.
+        const bool isMeant = !request.takesItsPlace || key == recordKey(*request.reprintOf);
+        if (isOut && isMeant) copies -= settled->copies;
+        isUnsure = isUnsure || (wasCancelled && !isOut && settled->paperAttempted);
+    }
+    if (copies < 1) throw Problem("这张刚刚已出纸，不会重复打印");
+    if (isUnsure) throw Problem("刚取消的打印可能已出纸，请核对后再补打");
+    co_return copies;
+}
+
 // More copies of a photo are first of all those that it lacks.
 QStringList PrinterService::replacedBy(const PrintRequest &request) const {
     if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
-    const QString own = recordKey(*request.reprintOf);
     QStringList keys;
-    for (const PrintJobRef &record : photoOf(store_.history(), *request.reprintOf).records)
+    for (const PrintJobRef &record : earlierPrints(request))
         if (lacksPrint(store_.history(), *record)) keys.prepend(recordKey(*record));
+    const QString own = request.reprintOf ? recordKey(*request.reprintOf) : QString();
     if (keys.removeOne(own)) keys.prepend(own); // the one that somebody has pressed
     return keys;
 }
@@ -260,11 +303,11 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
     order.createdAt = request.place ? request.place->createdAt : QDateTime::currentDateTime();
     for (PrinterProfile &profile : request.profiles)
         profile.copies = 1;
+    order.replaced = replacedBy(request);
     const QString name = request.storedPicture, newName = order.firstId + "-original";
     QCoro::Task<QString> saving = name.isEmpty() ? store_.saveSource(newName, request.image) : store_.keepSource(name);
     if (request.reprintOf) {
         order.photo = {photoKey(*request.reprintOf), request.reprintOf->photoNumber};
-        order.replaced = replacedBy(request);
     } else if (originOf(request.sessionRef) != PrintOrigin::TestPage) {
         const QByteArray image = request.image;
         const QString eventId = request.eventId;
@@ -301,7 +344,7 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
         job.copyGroupId = order.groupId;
         if (!job.requestKey.isEmpty()) job.requestKey += "-copy-" + QString::number(copy);
     }
-    if (request.reprintOf) job.requestKey = order.replaced.value(copy - 1);
+    if (order.requestKey.isEmpty()) job.requestKey = order.replaced.value(copy - 1);
     job.copyIndex = copy;
     job.copyTotal = order.copies;
     job.assignmentConfirmed = false;
@@ -486,13 +529,12 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
-    const QString key = recordKey(*job);
-    co_await submission_.settle(key); // or the old job might print as well
-    const bool hasComeOut = job->status == PrintJobStatus::Error && jobOf(key)->status == PrintJobStatus::Done;
-    if (hasComeOut) copies -= job->copies; // it was missed, and is the first of those that somebody wants
-    if (copies < 1) throw Problem("这张刚刚已出纸，不会重复打印");
+    request.reprintOf = job;
+    request.takesItsPlace = takesItsPlace;
+    auto settling = copiesLeft(request, copies);
+    copies = co_await settling;
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(jobOf(key), copies, request.image);
+        auto choosing = reprintRoute_(jobOf(recordKey(*job)), copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};
@@ -504,7 +546,5 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;
-    request.reprintOf = job;
-    request.takesItsPlace = takesItsPlace;
     co_return co_await submitPrint(request);
 }

@@ -152,6 +152,8 @@ private:
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
     QCoro::Task<> lookForPrinters();
+    std::vector<PrintJobRef> earlierPrints(const PrintRequest &request) const;
+    QCoro::Task<int> copiesLeft(PrintRequest request, int copies);
     QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);

@@ -32,6 +32,7 @@ struct OrderWalk : testing::Test {
     QTemporaryDir folder;
     std::optional<PrintBooth> booth{std::in_place, folder.path()};
     std::mt19937 random{11};
+    QSet<QString> cancelled;
 
     ~OrderWalk() override { end(); }
     void end() {
@@ -39,6 +40,13 @@ struct OrderWalk : testing::Test {
         booth->service.stop();
         EXPECT_TRUE(async::finishAll(20s));
         booth.reset();
+    }
+    // Whether one of the photo's prints was cancelled and may come out all the same.
+    bool isBeingCancelled(const PrintJob &job) const {
+        const std::vector<PrintJobRef> prints = photoOf(history(), job).records;
+        return std::ranges::any_of(prints, [&](const PrintJobRef &print) {
+            return !print->isOver() && cancelled.contains(recordKey(*print));
+        });
     }
     int pick(size_t count) { return int(random() % count); }
     const PrintHistory &history() const { return booth->store.history(); }
@@ -83,31 +91,44 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
         case 2: {
             const int copies = 1 + pick(2);
             const size_t known = history().records().size();
+            const std::vector<PrintJobRef> earlier = photoOf(history(), *job).records;
+            const bool isUnsure = isBeingCancelled(*job);
             bool isRefused = false;
             try {
                 async::wait(booth->service.reprint(key, copies));
             } catch (const Problem &) {
                 isRefused = true;
             }
-            // One that was interrupted had come out: it is the first of those that were asked for.
-            const bool isOut = job->status == PrintJobStatus::Error && sheetsOf(*history().byKey(key)) == 1;
-            EXPECT_EQ(isRefused, isOut && copies == 1) << "step " << step;
-            EXPECT_EQ(history().records().size(), known + size_t(copies - isOut)) << "step " << step;
-            asked += copies - isOut;
+            // Those that were interrupted and had come out are the first of those that were asked for.
+            const auto isOut = [this](const PrintJobRef &print) {
+                const PrintJobRef now = history().byKey(recordKey(*print));
+                return print->status == PrintJobStatus::Error && now->status == PrintJobStatus::Done;
+            };
+            const int ordered = int(history().records().size() - known);
+            EXPECT_EQ(isRefused, ordered == 0) << "step " << step;
+            EXPECT_TRUE(isUnsure || ordered == std::max(0, copies - int(std::ranges::count_if(earlier, isOut))))
+                << "step " << step;
+            asked += ordered;
             break;
         }
         case 3: // whoever looks at the tray orders only what isn't there
-            if (canResubmit(history(), *job) && sheetsOf(*job) == 0) try {
+            if (canResubmit(history(), *job) && sheetsOf(*job) == 0) {
+                const bool isUnsure = isBeingCancelled(*job);
+                try {
                     async::wait(booth->service.resubmit(key));
                 } catch (const Problem &) { // it came out just then
-                    EXPECT_EQ(sheetsOf(*job), 1) << "step " << step;
+                    EXPECT_TRUE(isUnsure || sheetsOf(*job) == 1) << "step " << step;
                 }
+            }
             break;
         case 4:
-            if (!job->isOver()) async::wait(booth->service.cancelJob(key));
+            if (job->isOver()) break;
+            cancelled << key;
+            async::wait(booth->service.cancelJob(key));
             break;
         case 5:
             pick(2) ? toggle("paper-out", {}) : toggle("exit-code", "1");
+            QTest::qWait(150); // the printer looks after its paper now and then
             break;
         default:
             if (pick(3) > 0) break;

@@ -294,7 +294,8 @@ TEST_F(PrinterServiceTest, CountsTheSheetsThatCameOutWithoutIt) {
         PrintBooth before(folder.path());
         QStringList keys;
         for (const char *ref : {"a", "b"}) {
-            const PrintRequest guest = request(ref + QString::number(whileItStarts));
+            PrintRequest guest = request(ref + QString::number(whileItStarts));
+            guest.image = photo(qRgb(100 * int(keys.size()), 0, 0));
             keys << async::wait(before.service.submitPrint(guest)).records;
             const auto isTaken = [&] { return before.store.history().byKey(keys.last())->id.startsWith("photo-"); };
             ASSERT_TRUE(waitFor(isTaken));
@@ -318,6 +319,38 @@ TEST_F(PrinterServiceTest, CountsTheSheetsThatCameOutWithoutIt) {
             EXPECT_EQ(statusOf(keys[0]), PrintJobStatus::Done);
             EXPECT_TRUE(waitFor(isServerIdle));
         }
+        next.service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+    }
+}
+
+// Two copies lie in a printer without paper when the booth starts anew. Whoever misses them orders them once more, in
+// the gallery or from the records.
+TEST_F(PrinterServiceTest, WhatIsOrderedAnewAfterARestartComesOutOnce) {
+    for (const bool isInGallery : {true, false}) {
+        makeTrouble("photo", "paper-out");
+        const qsizetype printed = server.pages("photo").size();
+        PrintRequest order = request("guest");
+        order.eventId = isInGallery ? "first" : "second";
+        order.profiles.first().copies = 2;
+        order.file = QtFuture::makeReadyFuture(QString("/disk/party/D0001.jpg"));
+        PrintBooth before(folder.path());
+        const QStringList keys = async::wait(before.service.submitPrint(order)).records;
+        ASSERT_TRUE(waitFor([&] { return before.store.history().byKey(keys[1])->id.startsWith("photo-"); }));
+        before.service.stop();
+        ASSERT_TRUE(async::finishAll(5s));
+
+        PrintBooth next(folder.path());
+        async::wait(next.service.warmUp());
+        order.sourceRefs.clear();
+        order.file = QtFuture::makeReadyFuture(QString("/disk1/party/D0001.jpg"));
+        if (isInGallery)
+            EXPECT_EQ(async::wait(next.service.submitPrint(order)).records.size(), 2);
+        else
+            EXPECT_EQ(async::wait(next.service.reprint(keys[1], 2)).records.size(), 2);
+        QFile::remove(server.folder("photo") + "/paper-out");
+        EXPECT_TRUE(waitFor([&] { return next.store.history().openJobs() == 0 && isServerIdle(); }));
+        EXPECT_EQ(server.pages("photo").size(), printed + 2) << isInGallery;
         next.service.stop();
         EXPECT_TRUE(async::finishAll(5s));
     }
@@ -693,18 +726,25 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
 // The next sheet waits for the printer's memory. Its driver finishes what it has begun.
 TEST_F(PrinterServiceTest, ACancelledSheetMayComeOutAndKeepsItsPlaceUntilThen) {
     makeTrouble("photo", "no-memory");
-    const QString reference = submit(request("cancelled-late")).jobId, key = recordKey(newest());
+    PrintRequest order = request("cancelled-late");
+    order.file = QtFuture::makeReadyFuture(QString("/disk/party/D0001.jpg"));
+    const QString reference = submit(order).jobId, key = recordKey(newest());
     const auto isBegun = [&] { return !QDir(server.folder("photo")).entryList({"*.part"}).isEmpty(); };
     ASSERT_TRUE(waitFor(isBegun));
     async::wait(service.cancelJob(key));
     QTest::qWait(300);
     EXPECT_FALSE(store.history().byKey(key)->isOver());
     EXPECT_EQ(service.jobsAt("photo"), 1);
+    order.sourceRefs.clear();
+    const async::Shared again(service.submitPrint(order)); // the operator misses it
     QFile::remove(server.folder("photo") + "/no-memory");
     const PrintJob job = waitForEnd(key);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
     EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
     EXPECT_TRUE(job.outputMessage.contains("请核对出纸"));
+    EXPECT_TRUE(waitFor([&] { return again.future().isFinished(); }));
+    EXPECT_ANY_THROW(again.future().result()) << "nobody has looked at the tray yet";
+    EXPECT_EQ(async::wait(service.reprint(key)).records.size(), 1);
 }
 
 // Two of its prints are in the printer without paper, one waits for it, and so does the next party's.
