@@ -137,6 +137,35 @@ bool isAllSent(const CupsJob &job) {
     return std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
 }
 
+// The system's own USB backend waits for a printer that is off.
+bool isUnplugged(const CupsJob &job) {
+    return job.state == CupsJob::Processing && job.message.starts_with("Waiting for printer to become available");
+}
+
+// Why a printer has got nothing yet of the job that it is to print; None if it may be at it. Backends for network
+// printers say as long as they try to connect. If such a printer has all of it, this may be its last sheet of paper.
+Obstacle whyUnsent(const CupsJob &job) {
+    if (job.state != CupsJob::Processing) return Obstacle::None;
+    if (isUnplugged(job) || std::ranges::count(job.printerReasons, "connecting-to-device") > 0)
+        return Obstacle::NotReady;
+    const bool lacksPaper = obstacleIn(job.printerReasons) == Obstacle::NoPaper && !isAllSent(job);
+    return lacksPaper ? Obstacle::NoPaper : Obstacle::None;
+}
+
+// Whether another printer should have it. The backends connect to each printer first.
+bool isAway(const CupsJob &job, std::chrono::seconds wakingUp) {
+    const std::chrono::seconds tried(QDateTime::currentSecsSinceEpoch() - job.begunAt);
+    return isUnplugged(job) || (whyUnsent(job) == Obstacle::NotReady && tried > wakingUp);
+}
+
+DriverJobState notSent(Obstacle obstacle, const CupsJob &job) {
+    return {.status = PrintJobStatus::Error,
+            .message = "打印机未就绪，任务未发送" + (job.message.empty() ? QString() : "：" + text(job.message)),
+            .obstacle = obstacle,
+            .wasUnready = true,
+            .hasOnlyWaited = true};
+}
+
 // After a restart the server begins its jobs once more. Again: the printer had all of it.
 enum class Turn { First, Later, Again };
 
@@ -152,22 +181,12 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     const bool isInterrupted = mayPrintAgain || (turn == Turn::Again && job.state == CupsJob::Processing);
     const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
     const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
-    // The system's own USB backend waits for a printer that is off.
-    const bool isAway =
-        job.state == CupsJob::Processing && job.message.starts_with("Waiting for printer to become available");
-    const Obstacle refusal = turn != Turn::First ? Obstacle::None
-                             : isAway            ? Obstacle::NotReady
-                             : hasFailed         ? refusalOf(job)
-                                                 : Obstacle::None;
+    const Obstacle refusal = turn == Turn::First && hasFailed ? refusalOf(job) : Obstacle::None;
     if (refusal != Obstacle::None) {
         const bool isOut = takeOut(cups, queue, job);
         if (isInterrupted) letGoOn(cups, queue);
         if (!isOut) return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
-        return {.status = PrintJobStatus::Error,
-                .message = "打印机未就绪，任务未发送" + reason,
-                .obstacle = refusal,
-                .wasUnready = true,
-                .hasOnlyWaited = true};
+        return notSent(refusal, job);
     }
     switch (jobState) {
     case CupsJob::Completed:
@@ -189,7 +208,7 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     default:
         const bool isKept = printer && printer->state != CupsQueue::Idle;
         const Obstacle obstacle =
-            isAway ? Obstacle::NotReady : obstacleIn(isKept ? printer->reasons : job.printerReasons);
+            isUnplugged(job) ? Obstacle::NotReady : obstacleIn(isKept ? printer->reasons : job.printerReasons);
         return {.status = PrintJobStatus::Printing,
                 .obstacle = obstacle,
                 .hasOnlyWaited = job.begunAt == 0,
@@ -359,18 +378,26 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
 }
 
 QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
-    const auto ask = [printerId, job, first = firstTurns_.value(job)]() -> DriverJobState {
+    const auto ask = [printerId, job, first = firstTurns_.value(job), wakingUp = wakingUp_]() -> DriverJobState {
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
         Turn turn = Turn::Later;
         if (first) {
-            if (first->begunAt == 0) first->begunAt = known->begunAt;
-            if (first->begunAt == known->begunAt) turn = Turn::First;
+            if (first->isNow(known->begunAt)) turn = Turn::First;
             if (turn == Turn::First && isAllSent(*known)) first->isAllSent = true;
             if (turn == Turn::Later && first->isAllSent) turn = Turn::Again;
         }
-        return stateOf(cups, queueName(cups, printerId), *known, turn);
+        const std::string queue = queueName(cups, printerId);
+        if (turn == Turn::First && isAway(*known, wakingUp)) {
+            first->unsent = Obstacle::NotReady;
+            cups.cancel(queue, known->number);
+        }
+        const bool isTakenOut = turn == Turn::First && known->state == CupsJob::Cancelled;
+        const Obstacle unsent = isTakenOut ? first->unsent.load() : Obstacle::None;
+        if (unsent == Obstacle::None) return stateOf(cups, queue, *known, turn);
+        if (cups.isFinishing(queue)) return {.status = PrintJobStatus::Printing, .obstacle = unsent};
+        return notSent(unsent, *known);
     };
     const DriverJobState state = co_await answered(ask);
     if (state.status != PrintJobStatus::Printing) firstTurns_.remove(job);
@@ -378,12 +405,15 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
 }
 
 QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
-    const auto ask = [printerId, job] {
+    const auto ask = [printerId, job, first = firstTurns_.value(job)] {
         CupsClient cups;
         const std::string queue = queueName(cups, printerId);
         if (!job.startsWith("pj-")) {
             const int number = jobNumber(job);
-            return cancelJob(cups, queue, cups.job(number).value_or(CupsJob{.number = number}));
+            const CupsJob known = cups.job(number).value_or(CupsJob{.number = number});
+            if (first && first->unsent == Obstacle::None && first->isNow(known.begunAt))
+                first->unsent = whyUnsent(known);
+            return cancelJob(cups, queue, known);
         }
         for (const CupsJob &sent : cups.jobsTitled(queue, job.toStdString()))
             cancelJob(cups, queue, sent);

@@ -12,7 +12,9 @@ struct CupsQueue;
 // here, in a worker.
 class CupsDriver : public PrintDriver {
 public:
-    explicit CupsDriver(MethodChannel &channel) : channel_(channel) {}
+    // A network printer that sleeps wakes up in that time.
+    explicit CupsDriver(MethodChannel &channel, std::chrono::seconds wakingUp = std::chrono::seconds(10))
+        : channel_(channel), wakingUp_(wakingUp) {}
 
     QString id() const override { return "mac_cups"; } // stored profiles and the server hold this name
     bool laysOutItself() const override { return true; }
@@ -28,10 +30,17 @@ private:
     QCoro::Task<QVariantMap> askMachine(QString method, QVariantMap arguments);
 
     MethodChannel &channel_;
+    const std::chrono::seconds wakingUp_;
     // How the printer first got a job.
     struct FirstTurn {
         std::atomic<std::time_t> begunAt = 0; // by the server; 0: not yet
         std::atomic<bool> isAllSent = false;
+        std::atomic<Obstacle> unsent = Obstacle::None; // why it had nothing of the job when that was taken out
+
+        bool isNow(std::time_t begun) {
+            if (begunAt == 0) begunAt = begun;
+            return begunAt == begun;
+        }
     };
     QHash<QString, std::shared_ptr<FirstTurn>> firstTurns_; // of each job that this run of the booth has sent
 };

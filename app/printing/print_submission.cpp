@@ -265,7 +265,9 @@ QCoro::Task<> PrintSubmission::giveBack(RunRef run, DriverJobState refusal) {
     if (isPanoramaMode(mode)) {
         isReady = co_await doors_.check(run->driver, run->printerId, panelsPerPrint(mode));
     } else {
-        rest(run->printer, refusal.obstacle);
+        // Whoever tries a printer looks after it, and tries again at once.
+        const bool isTest = originOf(store_.history().byKey(run->key)->sessionRef) == PrintOrigin::TestPage;
+        if (!run->cancelled || !isTest) rest(run->printer, refusal.obstacle);
         // The print server takes an order only once.
         run->jobRef = run->jobRef.section('.', 0, 0) + '.' + QString::number(++run->refusals);
     }

@@ -7,8 +7,9 @@
 // Everything from an order to the machine's print server, as the booth puts it together.
 struct PrintBooth {
     // `more` prints some modes of the print server's printers.
-    explicit PrintBooth(const QString &folder, std::unique_ptr<PrintDriver> more = {})
-        : store(folder), printers(drivers(channel, std::move(more))),
+    explicit PrintBooth(const QString &folder, std::unique_ptr<PrintDriver> more = {},
+                        std::chrono::seconds wakingUp = std::chrono::seconds(10))
+        : store(folder), printers(drivers(channel, std::move(more), wakingUp)),
           service(
               store, printers,
               {.savedProfile = [this](const QString &) { return savedProfile; }, .iccFolder = folder + "/print_icc"},
@@ -22,11 +23,11 @@ struct PrintBooth {
     PrinterService service;
 
 private:
-    static std::vector<std::unique_ptr<PrintDriver>> drivers(MethodChannel &channel,
-                                                             std::unique_ptr<PrintDriver> more) {
+    static std::vector<std::unique_ptr<PrintDriver>> drivers(MethodChannel &channel, std::unique_ptr<PrintDriver> more,
+                                                             std::chrono::seconds wakingUp) {
         std::vector<std::unique_ptr<PrintDriver>> drivers;
         if (more) drivers.push_back(std::move(more));
-        drivers.push_back(std::make_unique<CupsDriver>(channel));
+        drivers.push_back(std::make_unique<CupsDriver>(channel, wakingUp));
         return drivers;
     }
 };

@@ -40,7 +40,7 @@ bool isServerIdle() { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat 
 struct PrinterServiceTest : testing::Test {
     PrintServer &server = PrintServer::running();
     QTemporaryDir folder;
-    PrintBooth booth{folder.path()};
+    PrintBooth booth{folder.path(), {}, 1s};
     PrintHistoryStore &store = booth.store;
     PrinterList &printers = booth.printers;
     PrinterService &service = booth.service;
@@ -667,7 +667,7 @@ TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
 }
 
 // The system's own USB backend waits for its printer, without a reason that the queue would show. It speaks the job's
-// language, which comes from the booth's own.
+// language, which comes from the booth's own. Those for network printers have a reason, and try again and again.
 TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
     const QScopeGuard restore([before = qgetenv("LANG")] {
         qputenv("LANG", before);
@@ -675,21 +675,23 @@ TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
     });
     std::setlocale(LC_MESSAGES, "C"); // then LANG counts, also where that language isn't installed
     qputenv("LANG", "zh_CN.UTF-8");
-    makeTrouble("photo", "off", "INFO: Waiting for printer to become available.\n");
-    QStringList keys;
-    for (const char *name : {"off-1", "off-2", "off-3"}) {
-        submit(request(name, {"photo", "second"}));
-        keys << recordKey(newest());
+    for (const QByteArray words : {"INFO: Waiting for printer to become available.\n", "INFO: Connecting.\n"}) {
+        makeTrouble("photo", "off", words);
+        QStringList keys;
+        for (const char *name : {"off-1", "off-2", "off-3"}) {
+            submit(request(name + words, {"photo", "second"}));
+            keys << recordKey(newest());
+        }
+        submit(request("only-there" + words));
+        const QString waiting = recordKey(newest());
+        const qsizetype printed = server.pages("photo").size();
+        for (const QString &key : keys)
+            EXPECT_EQ(waitForEnd(key).printerId, "mac_cups:second") << words.data();
+        EXPECT_TRUE(waitFor([&] { return service.obstacleOf(waiting) == Obstacle::NotReady; }));
+        QFile::remove(server.folder("photo") + "/off");
+        EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
+        EXPECT_EQ(server.pages("photo").size(), printed + 1) << words.data();
     }
-    submit(request("only-there"));
-    const QString waiting = recordKey(newest());
-    const qsizetype printed = server.pages("photo").size();
-    for (const QString &key : keys)
-        EXPECT_EQ(waitForEnd(key).printerId, "mac_cups:second");
-    EXPECT_TRUE(waitFor([&] { return service.obstacleOf(waiting) == Obstacle::NotReady; }));
-    QFile::remove(server.folder("photo") + "/off");
-    EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
-    EXPECT_EQ(server.pages("photo").size(), printed + 1);
 }
 
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
@@ -858,9 +860,12 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     EXPECT_LE(queue.readAllStandardOutput().count('\n'), 2);
     EXPECT_EQ(store.history().printedCopies("evening"), 2);
 
+    const QString third = recordKey(*store.history().records()[2]);
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(third) == Obstacle::NoPaper; }));
     for (const PrintJobRef &copy : std::vector(store.history().records()))
         if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
     EXPECT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }));
+    EXPECT_FALSE(store.history().byKey(third)->paperAttempted) << "any printer may have it now";
     for (const char *trouble : {"sheets", "paper-out"})
         QFile::remove(server.folder("photo") + "/" + trouble);
     submit(request("new-paper"));
