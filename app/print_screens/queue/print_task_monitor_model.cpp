@@ -347,7 +347,9 @@ QCoro::Task<> PrintTaskMonitorModel::cancelNow(QString recordKey) {
     try {
         auto cancelling = desk.service.cancelJob(recordKey);
         co_await cancelling;
-        desk.notices.info(desk.text("told_cancelled", {{"job", id}}));
+        const PrintJobRef record = desk.service.history().history().byKey(recordKey); // none while it was prepared
+        const bool isOver = !record || record->isOver();
+        desk.notices.info(desk.text(isOver ? "told_cancelled" : "told_cancelling", {{"job", id}}));
     } catch (const std::exception &error) {
         desk.notices.problem(desk.text("told_not_cancelled", {{"reason", Problem::of(error).text()}}));
     }

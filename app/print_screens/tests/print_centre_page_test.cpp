@@ -41,7 +41,7 @@ struct SlowPrinter : PrintDriver {
     }
     QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override { co_return DriverJobState(state); }
     QCoro::Task<> cancel(QString, QString) override {
-        state = {PrintJobStatus::Cancelled, {}};
+        if (!state.isComingOut) state = {PrintJobStatus::Cancelled, {}};
         co_return;
     }
 };
@@ -174,6 +174,9 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
         EXPECT_TRUE(page::savePicture(other, name));
     }
+    slow->state = {.isComingOut = true};
+    monitor.cancel(monitor.shown().recordKey);
+    EXPECT_TRUE(waitFor([&] { return notices.text().startsWith("已请求取消"); }));
 }
 
 TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
