@@ -4,8 +4,9 @@ using namespace std::chrono_literals;
 
 GalleryPageModel::GalleryPageModel(const Services &services)
     : services_(services), list_(services.gallery, services.events, services.import.templates),
-      reprint_(services.printing.desk()), import_(services.import, [this] { return list_.event(); }),
-      edit_(services.edit), styles_(services.styles) {
+      reprint_(services.printing.desk(),
+               [&events = services.events](const QString &eventId) { return events.isDeleted(eventId); }),
+      import_(services.import, [this] { return list_.event(); }), edit_(services.edit), styles_(services.styles) {
     connect(&services_.events, &EventService::changed, this, &GalleryPageModel::eventsChanged);
     connect(&services_.events, &EventService::activeEventChanged, this, &GalleryPageModel::eventsChanged);
     connect(&list_, &GalleryList::filterChanged, this, [this] {

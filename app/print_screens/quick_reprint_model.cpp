@@ -26,10 +26,15 @@ QCoro::Task<> QuickReprintModel::load() {
     const int turn = ++loading_;
     co_await service_.history().load();
     if (!self || turn != loading_) co_return;
-    const auto group = [records = service_.history().history().records(), event = event_] {
+    QSet<QString> hidden;
+    for (const QString &event : service_.history().history().events())
+        if (isHidden_(event)) hidden << event;
+    const auto group = [records = service_.history().history().records(), event = event_, hidden] {
         std::vector<PrintJobRef> wanted;
-        for (const PrintJobRef &record : records)
-            if (isOfPhoto(*record) && (event.isEmpty() || record->eventId == event)) wanted.push_back(record);
+        for (const PrintJobRef &record : records) {
+            const bool isOfEvent = event.isEmpty() || record->eventId == event;
+            if (isOfPhoto(*record) && isOfEvent && !hidden.contains(record->eventId)) wanted.push_back(record);
+        }
         return std::make_shared<const Photos>(searchablePhotos(wanted));
     };
     auto grouping = async::inWorker(group);

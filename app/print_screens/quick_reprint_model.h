@@ -26,7 +26,11 @@ public:
     enum State { Ready, Submitting, Missing, Elsewhere }; // the last two have no stored picture on this machine
     Q_ENUM(State)
 
-    explicit QuickReprintModel(const PrintDesk &desk) : desk_(desk), service_(desk.service) {}
+    // Guests see no photos of events that `isHidden`.
+    using IsHidden = std::function<bool(const QString &eventId)>;
+    explicit QuickReprintModel(
+        const PrintDesk &desk, IsHidden isHidden = [](const QString &) { return false; })
+        : desk_(desk), service_(desk.service), isHidden_(std::move(isHidden)) {}
 
     void setQuery(const QString &query);
     void setPhoto(const QString &recordKey);
@@ -59,6 +63,7 @@ private:
 
     const PrintDesk desk_;
     PrinterService &service_;
+    const IsHidden isHidden_;
     QString query_, event_, photo_;
     bool numbersOnly_ = false, hasMore_ = false;
     int copies_ = 1;

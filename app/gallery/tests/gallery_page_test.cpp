@@ -83,6 +83,10 @@ TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
     ASSERT_TRUE(page::click(*view, "print-quick-result-" + photo));
     EXPECT_TRUE(waitFor([&] { return printed() == print->printCount + 5; }));
     EXPECT_EQ(booth.printer->jobs, 5);
+
+    async::wait(booth.booth.events.remove(print->eventId)); // guests print no more of it
+    model.reprint()->open();
+    EXPECT_TRUE(waitFor([&] { return model.reprint()->count() == 0; }));
 }
 
 // An AI print has the number of the one without, and this one can't carry it inside. Its first sheet gets stuck, and
