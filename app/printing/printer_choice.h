@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photos/photo_records.h"
 #include "printing/printer_profile_service.h"
 #include "printing/printer_service.h"
 #include "templates/template_service.h"
@@ -9,6 +10,7 @@ struct FinishedPrint {
     QByteArray picture;
     std::optional<Template> design = {}; // none: it is a photo by itself
     QFuture<QString> file = {};          // see PrintRequest
+    EventManifest event = {};            // whose it is; without an id: the active one
 };
 
 // The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of

@@ -32,6 +32,11 @@ FilterPageState::FilterPageState(const BeautySettings &settings) : settings_(set
     connect(&settings, &BeautySettings::changed, this, &FilterPageState::changed);
 }
 
+void FilterPageState::begin(const EventManifest &event) {
+    event_ = event;
+    setGroup({}, {});
+}
+
 void FilterPageState::setGroup(const QList<QByteArray> &photos, const FinishedPrint &print) {
     photos_ = photos;
     print_ = print;
@@ -59,6 +64,7 @@ QCoro::Task<FinishedPrint> FilterPageState::colouredPrint() const {
     // Of this guest, also if the next one begins meanwhile.
     FinishedPrint print = print_.picture.isEmpty() ? FinishedPrint{photos_.value(0)} : print_;
     if (print.picture.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
+    print.event = event_;
     auto looking = wasDeleted(print.file);
     if (co_await looking) throw Problem("最新的成片已被删除", "no_print");
     auto preparing = settings_.filters().custom().prepare(filterId_);

@@ -14,8 +14,8 @@ class FilterPageState : public QObject {
 public:
     explicit FilterPageState(const BeautySettings &settings);
 
+    void begin(const EventManifest &event); // the next guest
     void setGroup(const QList<QByteArray> &photos, const FinishedPrint &print);
-    void clearGroup() { setGroup({}, {}); }
     void choose(const QString &filterId, double strength);
 
     const QList<QByteArray> &photos() const { return photos_; }
@@ -32,6 +32,7 @@ signals:
 
 private:
     const BeautySettings &settings_;
+    EventManifest event_;
     QList<QByteArray> photos_;
     FinishedPrint print_;
     QString filterId_ = noFilter;

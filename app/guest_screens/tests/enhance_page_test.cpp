@@ -30,8 +30,10 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     EXPECT_TRUE(page::savePicture(view, "enhance_empty"));
 
     const QByteArray photo = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
+    state.begin({"party", "Anna"});
     state.setGroup({photo}, {photo});
     EXPECT_EQ(async::wait(state.colouredPrint()).picture, photo);
+    EXPECT_EQ(async::wait(state.colouredPrint()).event.eventId, "party"); // also when the booth serves the next one
     ASSERT_TRUE(page::click(view, "enhance-bw"));
     const QRgb grey = decodePhoto(async::wait(state.colouredPrint()).picture).pixel(300, 300);
     EXPECT_LT(std::abs(qRed(grey) - qBlue(grey)), 60);
@@ -55,6 +57,6 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     EXPECT_EQ(async::wait(state.colouredPrint()).picture, photo);
     QFile::remove(restyled); // at the guest's wish
     EXPECT_THROW(async::wait(state.colouredPrint()), Problem);
-    state.clearGroup(); // the next guest begins
+    state.begin({"wedding", "Anna"});
     EXPECT_FALSE(model.picture().isValid());
 }

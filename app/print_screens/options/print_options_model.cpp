@@ -184,6 +184,8 @@ QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
         request.templateName = latest.design ? latest.design->name : "Untitled";
         request.templateId = latest.design ? latest.design->id : QString();
         request.file = latest.file;
+        request.eventId = latest.event.eventId;
+        request.eventName = latest.event.eventName;
         auto submitting = desk.service.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
         if (receipt.isHeldUp) {

@@ -203,11 +203,13 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     latestPrint = {smallPhoto(), Template(), QtFuture::makeReadyFuture(QString("/photos/D0001.jpg"))};
     latestPrint.design->id = "strips";
     latestPrint.design->duplexStrip = true;
+    latestPrint.event = {"yesterday", "Anna"};
     ASSERT_TRUE(clickInSettings("printNow"));
     ASSERT_TRUE(waitFor([&] { return notices.text() == "打印任务已提交: DS620-1"; }));
     const PrintJobRef job = store.history().records().front();
     EXPECT_EQ(job->submittedProfile->displayName, "迎宾区 4x6");
     EXPECT_EQ(readFile(store.sourcePath(job->srcAsset)), latestPrint.picture);
+    EXPECT_EQ(job->eventId, "yesterday");
     EXPECT_EQ(job->submittedProfile->printMode + " " + job->templateId, "2x6x2 strips");
     EXPECT_EQ(job->photoFile, "/photos/D0001.jpg");
 

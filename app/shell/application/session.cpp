@@ -23,6 +23,14 @@ static void keepLatest(const std::vector<SessionShotPtr> &shots, const FinishedP
     if (!photos.isEmpty()) latest.setGroup(photos, print);
 }
 
+// For the operator, who prints nothing of an event that was deleted since.
+static QCoro::Task<FinishedPrint> latestPrint(const FilterPageState *latest, const EventService *events) {
+    auto colouring = latest->colouredPrint();
+    const FinishedPrint print = co_await colouring;
+    if (events->isDeleted(print.event.eventId)) throw Problem("最新成片的活动已被删除", "no_print");
+    co_return print;
+}
+
 SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                          CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
                          PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
@@ -77,7 +85,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
         if (std::exchange(guest, flow.recordId()) != guest) ai.styles.clear();
     });
     addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes, phones);
-    printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
+    printing.latestPrint = [&beauty, &events] { return latestPrint(&beauty.latestGroup, &events.events); };
     // No button leads to this page or to the next: they are opened by their names alone.
     core.routes.setPage("/print-result",
                         {"PrintScreens/output/PrintOutputPage", "page_print_result", RouteTable::Guests},
@@ -89,7 +97,8 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                                 printing.latestPrint,
                                 say});
                         });
-    QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
+    QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup,
+                     [&latest = beauty.latestGroup](const PhotoGroup &group) { latest.begin(group.event); });
     QObject::connect(&flow, &SessionFlow::changed, &beauty.latestGroup,
                      [this, &latest = beauty.latestGroup] { keepLatest(flow.shots(), latest.print(), latest); });
     core.routes.setPage(
