@@ -4,7 +4,7 @@
 #include "platform/screen_awake/screen_awake.h"
 #include "platform/single_instance/single_instance.h"
 
-#include <QDir>
+#include <QFile>
 #include <QGuiApplication>
 #include <QQuickWindow>
 #include <QSocketNotifier>
@@ -58,7 +58,7 @@ int main(int argc, char **argv) {
     QGuiApplication gui(argc, argv);
     QGuiApplication::setQuitOnLastWindowClosed(false); // the devices come first
     const AppPaths paths = AppPaths::ofThisUser();
-    if (QDir().mkpath(paths.temporaryFolder())) qputenv("TMPDIR", paths.temporaryFolder().toLocal8Bit());
+    qputenv("TMPDIR", QFile::encodeName(paths.usableTemporaryFolder()));
     SingleInstance instance(paths.dataFolder());
     if (!instance.isFirst()) {
         if (!instance.isAnswered()) {

@@ -1,8 +1,12 @@
 #include "cloud/core/account_service.h"
 
+#include "base/files.h"
 #include "base/json.h"
+#include "base/worker.h"
 #include "cloud/core/kept_secret.h"
 #include "core/server_address.h"
+
+#include <QFile>
 
 namespace {
 
@@ -12,8 +16,8 @@ QString idOf(const QJsonObject &store) { return json::text(store, u"storeId"); }
 
 } // namespace
 
-AccountService::AccountService(VendorApi &api, SecureStore &secrets, PreferencesStore &preferences)
-    : api_(api), secrets_(secrets), preferences_(preferences) {
+AccountService::AccountService(VendorApi &api, SecureStore &secrets, PreferencesStore &preferences, QString mark)
+    : api_(api), secrets_(secrets), preferences_(preferences), mark_(std::move(mark)) {
     connect(&api, &VendorApi::sessionRefused, this, [this] {
         async::detach(this, signOut(), [](const Problem &) {});
         emit signedOutByServer();
@@ -27,8 +31,8 @@ QCoro::Task<> AccountService::load() {
 // The mark opens the booth at once; the keyring may take its time or be closed.
 QCoro::Task<> AccountService::restore() {
     co_await preferences_.load();
-    isSetUp_ = preferences_.readAny(setUpKey) == Preference(true);
-    if (isSetUp_) {
+    if (preferences_.readAny(setUpKey) == Preference(true) || QFile::exists(mark_)) {
+        setUp();
         async::detach(this, readSession(), [](const Problem &problem) {
             qWarning().noquote() << "[Account] initialization failed:" << problem.logged();
         });
@@ -36,8 +40,16 @@ QCoro::Task<> AccountService::restore() {
     }
     co_await readSession();
     if (storeId().isEmpty()) co_return; // signed in, but the settings were lost
-    isSetUp_ = true;
+    setUp();
     co_await preferences_.writeBool(setUpKey, true);
+}
+
+void AccountService::setUp() {
+    isSetUp_ = true;
+    const auto leaveMark = [mark = mark_] {
+        if (!QFile::exists(mark)) replaceFile(mark, {});
+    };
+    async::detach(this, async::inWorker(leaveMark), [](const Problem &) {}); // the settings know it, too
 }
 
 QCoro::Task<> AccountService::readSession() {
@@ -123,7 +135,7 @@ QCoro::Task<> AccountService::enter(VendorCall call) {
     check();
     const bool isMarked = co_await preferences_.writeBool(setUpKey, true);
     if (!isMarked) throw Problem("首次登录状态保存失败，请重试");
-    isSetUp_ = true;
+    setUp();
     emit changed();
 }
 

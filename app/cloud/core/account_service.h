@@ -10,7 +10,9 @@ class AccountService : public QObject {
     Q_OBJECT
 
 public:
-    AccountService(VendorApi &api, SecureStore &secrets, PreferencesStore &preferences);
+    // `mark` is a file that says, as the settings do, that the booth is set up. If they are lost when there is no
+    // internet, nobody could sign in anew.
+    AccountService(VendorApi &api, SecureStore &secrets, PreferencesStore &preferences, QString mark);
 
     // Everybody who asks meanwhile waits for the same restoring; after a failure the next call tries anew.
     QCoro::Task<> load();
@@ -41,6 +43,7 @@ signals:
 
 private:
     QCoro::Task<> restore();
+    void setUp();
     QCoro::Task<> readSession();
     QCoro::Task<> enter(VendorCall call);
     QCoro::Task<> followServer();
@@ -52,6 +55,7 @@ private:
     VendorApi &api_;
     SecureStore &secrets_;
     PreferencesStore &preferences_;
+    const QString mark_;
     async::Once loading_;
     async::Chain saves_;
     bool isSetUp_ = false;

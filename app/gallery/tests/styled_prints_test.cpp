@@ -46,7 +46,7 @@ struct StyledPrintsTest : testing::Test {
         server.call({"ai-sketch", "10"});
         booth = std::make_unique<GalleryBooth>(folder.path(), server.authority());
         PreferencesStore &preferences = booth->booth.preferences;
-        account = std::make_unique<AccountService>(booth->api, secrets, preferences);
+        account = std::make_unique<AccountService>(booth->api, secrets, preferences, folder.filePath("signed_in"));
         const auto facts = [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
         };

@@ -45,7 +45,7 @@ struct PhotographerSyncTest : testing::Test {
     SecureStore secrets;
     HttpClient http{server.authority()};
     VendorApi api{http, booth.booth.config};
-    AccountService account{api, secrets, booth.booth.preferences};
+    AccountService account{api, secrets, booth.booth.preferences, folder.filePath("signed_in")};
     MachineService machine{
         api, account, secrets, booth.booth.config, booth.booth.preferences, [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};

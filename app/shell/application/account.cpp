@@ -6,7 +6,7 @@ using namespace std::chrono_literals;
 
 AccountRoom::AccountRoom(Core &core, EventsRoom &events)
     : owners(core.preferences), http(qEnvironmentVariable("BOOTH_SERVER_CA")), api(http, core.config),
-      account(api, core.secrets, core.preferences),
+      account(api, core.secrets, core.preferences, core.paths.dataFolder() + "/signed_in"),
       machine(api, account, core.secrets, core.config, core.preferences,
               [this, &events](const QString &store) { return boothReport(events.events.events(), owners, store); }),
       entry({account, machine, core.locale}) {

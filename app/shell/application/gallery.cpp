@@ -5,6 +5,8 @@
 #include "guest_screens/start/template_selection_model.h"
 #include "ui/guest_patience.h"
 
+#include <QDir>
+
 static void logProblem(const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); }
 
 GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates,
@@ -29,7 +31,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
         events.events,
         core.notices,
         core.navigator,
-        {{{templates.composer, beauty.service, beauty.settings}, import, prints, core.paths.temporaryFolder(), styles},
+        {{{templates.composer, beauty.service, beauty.settings}, import, prints, QDir::tempPath(), styles},
          imports,
          events.events,
          templates.templates},

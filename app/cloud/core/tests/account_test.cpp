@@ -67,7 +67,8 @@ TEST_F(AccountTest, ABoothStaysSignedInAndKnown) {
 
     // Without the net, and its settings were lost: the keyring still opens it.
     server_.stop();
-    QFile::remove(folder_.filePath("preferences.sqlite"));
+    for (const char *file : {"preferences.sqlite", "signed_in"})
+        QFile::remove(folder_.filePath(file));
     {
         const auto booth = start();
         async::wait(booth->account.load());
@@ -89,6 +90,20 @@ TEST_F(AccountTest, ABoothStaysSignedInAndKnown) {
     EXPECT_FALSE(booth->account.isSignedIn());
     EXPECT_TRUE(booth->account.isSetUp());
     EXPECT_TRUE(booth->api.isCloudReady());
+}
+
+// Nobody could sign in anew without the net.
+TEST_F(AccountTest, ABoothStaysOpenWithoutSettingsAndSession) {
+    {
+        const auto booth = start();
+        signIn(*booth);
+        async::wait(booth->account.signOut());
+    }
+    replaceFile(folder_.filePath("preferences.sqlite"), QByteArray(5000, 'x'));
+    const auto booth = start();
+    async::wait(booth->account.load());
+    EXPECT_FALSE(booth->preferences.damagedFile().isEmpty());
+    EXPECT_TRUE(booth->account.isSetUp());
 }
 
 TEST_F(AccountTest, SecretsLieInTheKeyringOnly) {

@@ -11,7 +11,8 @@
 struct Booth {
     Booth(const MakerServer &server, const QString &folder) : Booth(server.authority(), folder) {}
     Booth(const QString &authority, const QString &folder)
-        : preferences(folder + "/preferences.sqlite"), http(authority) {
+        : preferences(folder + "/preferences.sqlite"), http(authority),
+          account(api, secrets, preferences, folder + "/signed_in") {
         async::wait(config.load());
     }
     ~Booth() { end(); }
@@ -29,7 +30,7 @@ struct Booth {
     SecureStore secrets;
     HttpClient http;
     VendorApi api{http, config};
-    AccountService account{api, secrets, preferences};
+    AccountService account;
     MachineService machine{
         api, account, secrets, config, preferences, [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
