@@ -79,8 +79,9 @@ int main(int argc, char **argv) {
     keepScreenAwake();
     onEndSignals(app.requestExit);
     QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);
+    app.onExit([&instance] { instance.leave(); }); // saving and slow cameras may still take seconds
     const int result = QGuiApplication::exec();
-    instance.leave();
+    instance.leave(); // the window never came
 
     // Work that still runs will wake up in objects of `app`: they die after it, or not at all.
     if (async::finishAll(15s)) return result;

@@ -19,7 +19,7 @@ public:
 
     bool isFirst() const { return isFirst_; }
     bool isAnswered() const { return isAnswered_; } // otherwise the first one hangs
-    void leave();                                   // the window has gone, but some work still has to end
+    void leave();                                   // this program ends, but some work still has to
 
 signals:
     void knocked();
