@@ -114,7 +114,10 @@ QCoro::Task<> BlessingCodesModel::saveTablesNow() {
     for (const TableCode &table : tables)
         codes << NamedCode{"桌码_" + (table.table.isEmpty() ? table.code : table.table),
                            table.address.toString(QUrl::FullyEncoded)};
-    auto saving = saveQrPngs("祝福视频桌码_" + (eventName().isEmpty() ? "活动" : eventName()), codes);
+    // With the event's own code: in a folder that an earlier wedding of the same name has left, some tables would lead
+    // to that couple.
+    const QString name = eventName().isEmpty() ? "活动" : eventName();
+    auto saving = saveQrPngs("祝福视频桌码_" + name + '_' + shortCode(), codes);
     SavedCodes saved;
     try {
         saved = co_await saving;

@@ -108,7 +108,7 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     ASSERT_TRUE(waitFor([&] { return codes->tableCodes() > 2; }));
     EXPECT_EQ(codes->tableCodes(), 3);
     ASSERT_TRUE(page::click(view, "saveTableCodes"));
-    const QString saved = folder_.filePath("Downloads/祝福视频桌码_王小明 & 李小红 婚礼");
+    const QString saved = folder_.filePath("Downloads/祝福视频桌码_王小明 & 李小红 婚礼_" + codes->shortCode());
     ASSERT_TRUE(waitFor([&] { return notices_.text().endsWith(saved); })) << notices_.text().toStdString();
     EXPECT_EQ(QDir(saved).entryList(QDir::Files, QDir::Name),
               QStringList({"桌码_A_1.png", "桌码_A_2.png", "桌码_A_3.png"}));
