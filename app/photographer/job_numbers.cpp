@@ -33,10 +33,18 @@ QCoro::Task<JobDocument> JobNumbers::assign(JobDocument document, EventManifest 
         reserved = PhotoNumber{job.photoId, job.photoNumber, event.eventId};
     const PhotoPlace place{document.folder, event.eventId, document.batch, 1, numberSource(job.source)};
     auto numbering = numbering_.assign(place, job.originalName, reserved);
-    const BatchRecord record = co_await numbering;
-    document.numberingVersion = record.version();
-    document.sourceNumber = record.sourceNumber(1);
-    if (const auto print = record.compositeNumber(event.eventId)) {
+    std::optional<BatchRecord> record;
+    try {
+        record = co_await numbering;
+    } catch (const PhotoNumberConflict &) { // reserved at another event or booth: here somebody else has it
+    }
+    if (!record) {
+        auto numberingAnew = numbering_.assign(place, job.originalName);
+        record = co_await numberingAnew;
+    }
+    document.numberingVersion = record->version();
+    document.sourceNumber = record->sourceNumber(1);
+    if (const auto print = record->compositeNumber(event.eventId)) {
         document.compositeNumber = document.photoNumber = print->number;
         document.photoId = print->id;
     }

@@ -75,6 +75,10 @@ TEST_F(UploadApiTest, APhoneReadsTheNumberOfItsPhoto) {
     EXPECT_EQ(answerOf(send(upload("task-1", "&printCount=2"), photo(2)))["status"], 409);
     EXPECT_EQ(booth.ordered("task-1"), 2);
 
+    // Reserved at the store's other booth, it is another photo's here.
+    EXPECT_EQ(answerOf(send(upload("task-2", "&photoId=other&photoNumber=P4711"), photo(5)))["photoNumber"], "P4712");
+    ASSERT_TRUE(waitFor([&] { return booth.job(party, "task-2").phase == JobPhase::Done; }));
+
     QNetworkReply *const one = send(upload("same-id"), photo(3)), *const other = send(upload("same-id"), photo(4));
     const int first = answerOf(one)["status"].toInt(), second = answerOf(other)["status"].toInt();
     EXPECT_EQ(std::min(first, second), 200);
