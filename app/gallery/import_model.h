@@ -30,8 +30,7 @@ public:
     ImportPreviewModel *preview() const { return preview_.get(); }
     int done() const { return services_.preview.import.done(); }
     int total() const { return services_.preview.import.total(); }
-    // Somebody waits for its prints, or has paid for a style in them.
-    bool isNeeded() const { return reading_ > 0 || (preview_ && (preview_->isBusy() || preview_->isStyled())); }
+    bool isBusy() const { return reading_ > 0 || (preview_ && preview_->isBusy()); } // somebody waits for its prints
 
     // Looks at the photos. Then a template is asked for, or the preview opens. Whoever chooses others before that wants
     // these instead.

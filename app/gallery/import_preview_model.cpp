@@ -150,11 +150,6 @@ bool ImportPreviewModel::isMoved() const {
                        [](const ImportSheet &sheet) { return !sheet.framings.isEmpty(); });
 }
 
-bool ImportPreviewModel::isStyled() const {
-    const auto hasFrames = [](const ImportSheet &sheet) { return !sheet.frames.isEmpty(); };
-    return (effect_ && !effect_->print().changed.isEmpty()) || std::ranges::any_of(order_.sheets, hasFrames);
-}
-
 void ImportPreviewModel::place(int sheet, int photo, double scale, double x, double y) {
     const PhotoFraming framing = within({scale, x, y});
     if (framing == PhotoFraming())
@@ -260,6 +255,13 @@ QCoro::Task<> ImportPreviewModel::order(int copies) {
     order_.copies = copies;
     services_.import.start(order_, answer);
     emit started();
+}
+
+void ImportPreviewModel::keepStyled() {
+    if (effect_ && effect_->keepBehind()) return;
+    const auto isStyled = [](const ImportSheet &sheet) { return !sheet.frames.isEmpty(); };
+    if (std::ranges::any_of(order_.sheets, isStyled))
+        services_.import.start(order_, services_.printing.desk().notices.answer());
 }
 
 QVariant ImportPreviewModel::data(const QModelIndex &index, int role) const {

@@ -65,7 +65,6 @@ public:
     bool hasBeauty() const { return style_.isRetouched; }
     void setBeauty(bool beauty);
     bool isMoved() const;
-    bool isStyled() const; // by the AI, and not imported yet
     const QString &problem() const { return problem_; }
 
     // A photo's place in its slot: `scale` 1 fills it, and the offsets are parts of the slot.
@@ -75,6 +74,7 @@ public:
     Q_INVOKABLE void resetPlaces();
     Q_INVOKABLE void retry();
     Q_INVOKABLE void import(int copies); // 0: without printing
+    void keepStyled();                   // its guests have gone, but what the AI has painted was paid for
     QVariant printerPicker() { return QVariant::fromValue(&picker_); }
     AiEffectModel *effect() const { return effect_.get(); }
     Q_INVOKABLE void style();

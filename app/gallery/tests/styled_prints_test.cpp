@@ -355,6 +355,29 @@ TEST_F(StyledPrintsTest, AnImportIsStyledAndKeepsItsFrames) {
     EXPECT_EQ(asked(), 2);
 }
 
+TEST_F(StyledPrintsTest, AStyledImportIsKeptWhenItsGuestsHaveGone) {
+    const QString photo = folder.filePath("photo.jpg");
+    replaceFile(photo, face("001322"));
+    for (const bool isApplied : {false, true}) {
+        auto preview = std::make_unique<ImportPreviewModel>(
+            booth->services().import.preview, QList<QStringList>{{photo}}, std::nullopt, wedding.id, "single");
+        preview->style();
+        ASSERT_TRUE(waitFor([&] { return preview->effect(); }));
+        preview->effect()->choose(0, "retro_comic");
+        ASSERT_TRUE(waitFor([&] { return preview->effect()->property("edited").toBool(); }));
+        if (isApplied) preview->effect()->apply();
+        ASSERT_TRUE(waitFor([&] { return !preview->isBusy(); }));
+        preview->keepStyled();
+        preview.reset();
+        const auto count = [this] {
+            async::wait(booth->gallery.readAnew());
+            return std::ranges::count_if(booth->gallery.prints(),
+                                         [](const GalleryItemRef &item) { return item->isImported; });
+        };
+        EXPECT_TRUE(waitFor([&] { return count() == 1 + isApplied; }));
+    }
+}
+
 // The operator goes back to the camera while the AI paints the first of two prints; both are imported, also if it
 // fails.
 TEST_F(StyledPrintsTest, AnImportThatIsLeftIsImportedWhole) {

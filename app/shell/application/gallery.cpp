@@ -51,9 +51,12 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
                         [&core, services, isWriting, goHome](PageHandle &page) {
                             auto model = std::make_unique<GalleryPageModel>(services);
                             const auto isBusy = [isWriting, model = model.get()] {
-                                return isWriting() || model->import()->isNeeded();
+                                return isWriting() || model->import()->isBusy();
                             };
-                            const auto leave = [goHome, model = model.get()] { goHome(*model->styles()); };
+                            const auto leave = [goHome, model = model.get()] {
+                                if (ImportPreviewModel *left = model->import()->preview()) left->keepStyled();
+                                goHome(*model->styles());
+                            };
                             new GuestPatience(page, core.patience, *model, isBusy, leave);
                             return model;
                         });
