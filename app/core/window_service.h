@@ -20,8 +20,10 @@ public:
     // Dropped while another toggle runs and shortly after it: a nervous finger on F11 changes the window once.
     QCoro::Task<> toggleKiosk();
     void minimize();
+    void raise() { window_.raise(); }
 
     bool isFullScreenOrMaximized() const { return window_.isFullScreen() || window_.isMaximized(); }
+    bool isMinimized() const { return window_.isMinimized(); }
 
 signals:
     void changed();

@@ -68,7 +68,7 @@ private:
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_, album_}};
 
     RootView rootView_{{core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window,
-                        core_.exit, account_.account, [this] { return unsaved(); }}};
+                        core_.exit, account_.account, core_.consolePatience, [this] { return unsaved(); }}};
     QQmlEngine engine_;
     std::unique_ptr<QQuickItem> root_;
 };

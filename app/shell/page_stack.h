@@ -41,6 +41,7 @@ class PageStack : public QQuickItem {
 
 public:
     void show(Navigator &navigator, const RouteTable &routes, const AppModeHolder &mode);
+    bool hasDialog() const { return dialogs_ > 0; }
 
 signals:
     void dialogOpened(); // told at once, before anybody has it say something

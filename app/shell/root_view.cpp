@@ -1,5 +1,7 @@
 #include "shell/root_view.h"
 
+#include "ui/guest_patience.h"
+
 RootView::RootView(const Shown &shown) : shown_(shown) {
     connect(&shown_.navigator, &Navigator::changed, this, &RootView::changed);
     connect(&shown_.mode, &AppModeHolder::changed, this, &RootView::changed);
@@ -21,6 +23,22 @@ bool RootView::isForGuests() const { return shown_.routes.isForGuests(route(), s
 QString RootView::storeName() const {
     const QString name = shown_.account.storeName();
     return name.isEmpty() && shown_.account.isSignedIn() ? shown_.locale.text("account_center") : name;
+}
+
+void RootView::showPages(PageStack *pages) {
+    connect(pages, &PageStack::dialogOpened, this, &RootView::dialogOpened);
+    pages->show(shown_.navigator, shown_.routes, shown_.mode);
+    const auto isUsed = [this, pages] {
+        if (shown_.mode.isKiosk()) return !shown_.window.isMinimized();
+        return isForGuests() || pages->hasDialog() || unsaved() > 0;
+    };
+    new GuestPatience(shown_.patience, *pages, isUsed, [this] { returnToGuests(); });
+}
+
+// A child's tap on the start page opens the console or puts the window away, and mostly there is no operator.
+void RootView::returnToGuests() {
+    if (!shown_.mode.isKiosk()) shown_.navigator.enterKioskHome();
+    if (shown_.mode.isKiosk()) shown_.window.raise(); // else a page asks what becomes of its changes
 }
 
 void RootView::toggleWindow() {

@@ -30,7 +30,8 @@ public:
         WindowService &window;
         ExitSequence &exit;
         const AccountService &account;
-        std::function<int()> unsaved; // photos and videos that would be lost by leaving now
+        const std::chrono::milliseconds &patience; // then an unused console is the guests' again
+        std::function<int()> unsaved;              // photos and videos that would be lost by leaving now
     };
     explicit RootView(const Shown &shown);
 
@@ -42,10 +43,7 @@ public:
     QString storeName() const;
     QVariantMap texts() const { return shown_.locale.texts().table(); }
 
-    Q_INVOKABLE void showPages(PageStack *pages) {
-        connect(pages, &PageStack::dialogOpened, this, &RootView::dialogOpened);
-        pages->show(shown_.navigator, shown_.routes, shown_.mode);
-    }
+    Q_INVOKABLE void showPages(PageStack *pages);
     Q_INVOKABLE void navigate(const QString &route) { shown_.navigator.replaceRoute(route); }
     Q_INVOKABLE void leaveConsole() { shown_.navigator.enterKioskHome(); }
     Q_INVOKABLE void minimize() { shown_.window.minimize(); }
@@ -61,6 +59,7 @@ signals:
 
 private:
     RouteTable::Frame frame() const;
+    void returnToGuests();
 
     const Shown shown_;
 };

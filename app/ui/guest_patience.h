@@ -6,12 +6,12 @@
 #include <QCoreApplication>
 #include <QTimer>
 
-// Calls `leave` when the guests before a page have gone: nobody has touched the booth for so long, and nobody waits for
-// what it is busy with. It rests while another page lies above, and ends with its owner, the page's model.
+// Calls `leave` when the people before the booth have gone: nobody has touched it for so long, and nobody waits for
+// what it is busy with. It ends with its owner.
 class GuestPatience : public QTimer {
 public:
-    GuestPatience(const PageHandle &page, std::chrono::milliseconds patience, QObject &owner,
-                  std::function<bool()> isBusy, std::function<void()> leave)
+    GuestPatience(std::chrono::milliseconds patience, QObject &owner, std::function<bool()> isBusy,
+                  std::function<void()> leave)
         : QTimer(&owner) {
         setInterval(patience);
         callOnTimeout(&owner, std::move(leave));
@@ -19,10 +19,16 @@ public:
             if (isActive() && isBusy()) start();
         });
         look_.start(patience / 100);
+        start();
+        QCoreApplication::instance()->installEventFilter(this);
+    }
+    // Before this page. It rests while another one lies above.
+    GuestPatience(const PageHandle &page, std::chrono::milliseconds patience, QObject &owner,
+                  std::function<bool()> isBusy, std::function<void()> leave)
+        : GuestPatience(patience, owner, std::move(isBusy), std::move(leave)) {
         const auto follow = [this, &page] { page.isOnTop() ? start() : stop(); };
         connect(&page, &PageHandle::changed, this, follow);
         follow();
-        QCoreApplication::instance()->installEventFilter(this);
     }
 
 protected:

@@ -22,6 +22,7 @@ public:
 
     bool isFullScreen() const { return window_.windowStates() & Qt::WindowFullScreen; }
     bool isMaximized() const { return window_.windowStates() & Qt::WindowMaximized; }
+    bool isMinimized() const { return window_.windowStates() & Qt::WindowMinimized; }
 
     // Refuses the window system's wish to close the window and passes it on as closeRequested().
     void setPreventClose(bool prevent) { preventClose_ = prevent; }

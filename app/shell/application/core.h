@@ -71,7 +71,8 @@ struct Core {
     CardTable<SettingsPlace> settingsCards;
     CardTable<WorkbenchPlace> workbenchCards;
     Navigator navigator{mode};
-    std::chrono::milliseconds patience = std::chrono::minutes(2); // after their last touch guests have gone
+    std::chrono::milliseconds patience = std::chrono::minutes(2);         // after their last touch guests have gone
+    std::chrono::milliseconds consolePatience = std::chrono::minutes(15); // and whoever took the booth from them
     WindowTrace windowTrace;
     WindowControl windowControl;
     WindowService window{windowControl, windowTrace};

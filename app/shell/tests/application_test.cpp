@@ -29,8 +29,9 @@ struct ApplicationTest : testing::Test {
 
     ApplicationTest() { prepareSignedInBooth(folder.path()); }
 
-    Core &start() {
+    Core &start(std::chrono::milliseconds consolePatience = 15min) {
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, noCameras, window);
+        application->core().consolePatience = consolePatience;
         EXPECT_TRUE(waitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
         return application->core();
     }
@@ -273,6 +274,24 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
     ASSERT_FALSE(core.window.isFullScreenOrMaximized());
     core.navigator.enterKioskHome(); // as an event does that is started from its list
     EXPECT_TRUE(waitFor([&] { return core.window.isFullScreenOrMaximized(); }));
+    end();
+}
+
+TEST_F(ApplicationTest, WhatNobodyUsesIsTheGuestsAgain) {
+    const auto patience = 500ms;
+    Core &core = start(patience);
+    core.mode.set(AppMode::admin);
+    core.navigator.openRoute("/settings");
+    core.exit.ask();
+    QTest::qWait(2 * patience);
+    EXPECT_EQ(core.navigator.currentRoute(), "/settings") << "somebody thinks about a question";
+    ASSERT_TRUE(page::click(window, "dialogCancel"));
+    EXPECT_TRUE(waitFor([&] { return core.mode.isKiosk(); }));
+    EXPECT_EQ(core.navigator.currentRoute(), Navigator::startPage);
+
+    core.window.minimize();
+    EXPECT_TRUE(core.window.isMinimized());
+    EXPECT_TRUE(waitFor([&] { return !core.window.isMinimized(); }));
     end();
 }
 
