@@ -24,9 +24,6 @@ Rectangle {
 
     color: Theme.page
 
-    TouchWatch {
-        onTouched: page.model.stay()
-    }
     Item {
         id: canvas
 

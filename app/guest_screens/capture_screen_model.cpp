@@ -19,13 +19,12 @@ CaptureScreenModel::CaptureScreenModel(std::unique_ptr<CaptureTools> tools, Sess
                                        LiveCameras &cameras, Navigator &navigator, QString eventName,
                                        QVariantMap onward, std::chrono::milliseconds patience)
     : tools_(std::move(tools)), flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator),
-      eventName_(std::move(eventName)), onward_(std::move(onward)), session_(flow.recordId()) {
+      eventName_(std::move(eventName)), onward_(std::move(onward)), session_(flow.recordId()),
+      patience_(
+          patience, *this, [this] { return !waitsForGuest(); }, [this] { giveUp(); }) {
     connect(tools_.get(), &CaptureTools::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
-    patience_.setSingleShot(true);
-    patience_.setInterval(patience);
-    connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::giveUp);
     update();
     QMetaObject::invokeMethod(this, &CaptureScreenModel::greet, Qt::QueuedConnection);
 }
@@ -58,17 +57,15 @@ void CaptureScreenModel::update() {
         photos_ = photos;
         emit photosChanged();
     }
+    emit changed();
+}
+
+bool CaptureScreenModel::waitsForGuest() const {
     using enum CaptureTools::Activity;
     const CaptureTools::Activity activity = tools_->activity();
     // A code closes by itself, and the photo is decided after it: whoever has left with it on their phone has a print.
     const bool isUndecided = flow_.isReviewOpen() && !flow_.isReviewHeld() && flow_.reviewSecondsLeft() == 0;
-    const bool waitsForGuest =
-        activity == Idle || activity == Adjusting || activity == Viewing || activity == Watching || isUndecided;
-    if (!waitsForGuest)
-        patience_.stop();
-    else if (!patience_.isActive())
-        patience_.start();
-    emit changed();
+    return activity == Idle || activity == Adjusting || activity == Viewing || activity == Watching || isUndecided;
 }
 
 int CaptureScreenModel::keptCount() const {
@@ -106,10 +103,6 @@ void CaptureScreenModel::shoot(QQuickItem *button) {
 
 void CaptureScreenModel::searchCameras() {
     async::detach(&camera_, camera_.find(), [](const Problem &) {});
-}
-
-void CaptureScreenModel::stay() {
-    if (patience_.isActive()) patience_.start();
 }
 
 void CaptureScreenModel::leave() {

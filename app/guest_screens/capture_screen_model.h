@@ -4,6 +4,7 @@
 #include "core/navigator.h"
 #include "guest_screens/capture/capture_tools.h"
 #include "guest_screens/capture/crop_guide.h"
+#include "ui/guest_patience.h"
 
 #include <QQuickItem>
 
@@ -76,7 +77,7 @@ public:
 
     Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
     Q_INVOKABLE void searchCameras();
-    Q_INVOKABLE void stay(); // somebody touches the page or its dialogs
+    void stay() { patience_.start(); } // somebody steers the page by phone
     Q_INVOKABLE void leave();
 
 signals:
@@ -87,6 +88,7 @@ signals:
 private:
     void update();
     void greet();
+    bool waitsForGuest() const;
     void giveUp();
     void showPrint();
     void endSession();
@@ -100,5 +102,5 @@ private:
     QVariantMap onward_; // what the print's page gets
     QString session_;    // empty: no longer this page's
     QList<SlotPhoto> photos_;
-    QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen
+    GuestPatience patience_; // guests who have gone leave no photos on the screen
 };

@@ -16,9 +16,6 @@ Rectangle {
 
     color: Theme.guestPage
 
-    TouchWatch {
-        onTouched: page.model.stay()
-    }
     CameraBackdrop {
         anchors.fill: parent
         camera: page.model.camera

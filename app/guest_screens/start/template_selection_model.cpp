@@ -8,11 +8,10 @@ TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveC
                                                std::chrono::milliseconds patience)
     : templates_(templates), sounds_(sounds), navigator_(navigator), camera_(live, camera),
       ofEvent_(arguments.value("templateIds").toStringList()), eventId_(arguments.value("eventId").toString()),
-      onward_(phoneSessionOf(arguments)), selectedId_(arguments.value("activeTemplateId").toString()) {
+      onward_(phoneSessionOf(arguments)), selectedId_(arguments.value("activeTemplateId").toString()),
+      patience_(
+          patience, *this, [] { return false; }, [this] { goBack(); }) {
     connect(&templates_, &TemplateService::changed, this, &TemplateSelectionModel::update);
-    patience_.setSingleShot(true);
-    connect(&patience_, &QTimer::timeout, this, &TemplateSelectionModel::goBack);
-    patience_.start(patience);
     async::detach(this, load(&templates_, this), [](const Problem &) {});
 }
 

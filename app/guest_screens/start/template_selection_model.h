@@ -6,6 +6,7 @@
 #include "events/event_of_today.h"
 #include "guest_screens/start/guest_camera.h"
 #include "guest_screens/template_choice.h"
+#include "ui/guest_patience.h"
 
 // The guest chooses how the print will look, among the event's templates.
 class TemplateSelectionModel : public QObject {
@@ -34,7 +35,7 @@ public:
     Q_INVOKABLE void select(int index);
     Q_INVOKABLE void proceed();
     Q_INVOKABLE void goBack();
-    Q_INVOKABLE void stay() { patience_.start(); } // somebody touches the page
+    void stay() { patience_.start(); } // somebody steers the page by phone
 
 signals:
     void templatesChanged();
@@ -57,7 +58,7 @@ private:
     QStringList ids_;
     QString selectedId_;
     bool loaded_ = false, leaving_ = false;
-    QTimer patience_; // then the guest has gone
+    GuestPatience patience_;
 };
 
 // The event of the guests before a page, as the way in has told it: it becomes active only with their first photo. The
