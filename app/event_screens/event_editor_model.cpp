@@ -174,17 +174,22 @@ QCoro::Task<> EventEditorModel::create() {
     const EventDraft draft = co_await preparing;
     auto creating = services.events.create(draft.newRecord());
     const Event event = co_await creating;
+    const bool isForLater = scheduleTime(event) > QDateTime::currentDateTime();
+    const Event *const chosen = isForLater ? EventOfToday::chosenForTonight(services.events) : nullptr;
+    const QVariantMap names{{"name", event.name}, {"current", chosen ? chosen->name : QString()}};
+    const QString told = services.locale.text(chosen ? "event_planned" : "event_created", names);
     QString problem;
     try {
-        auto starting = isForNow ? services.events.choose(event.id) : services.events.activate(event.id);
-        co_await starting;
+        if (!chosen) {
+            auto starting = isForNow ? services.events.choose(event.id) : services.events.activate(event.id);
+            co_await starting;
+        }
     } catch (const std::exception &error) { // it is in the list, from where it can be started
         problem = Problem::of(error).text();
     }
     if (!self) co_return;
     if (problem.isEmpty())
-        services.notices.show(services.locale.text("event_created", {{"name", event.name}}), NoticeService::Success,
-                              eventNoticeTime);
+        services.notices.show(told, NoticeService::Success, eventNoticeTime);
     else
         services.notices.show(services.locale.text("event_not_started", {{"reason", problem}}), NoticeService::Problem,
                               eventNoticeTime);

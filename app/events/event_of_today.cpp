@@ -290,6 +290,13 @@ const Event *EventOfToday::shown() const {
     return hasCome(*event) && !isOver ? event : nullptr;
 }
 
+const Event *EventOfToday::chosenForTonight(const EventService &events) {
+    const Event *const active = events.activeEvent();
+    const QDateTime &chosen = events.chosenAt(), now = QDateTime::currentDateTime();
+    const bool isTonights = active && hasCome(*active) && chosen.isValid() && eveningOf(chosen) == eveningOf(now);
+    return isTonights && now <= expectedEnd(*active) ? active : nullptr;
+}
+
 QStringList EventOfToday::lastGuests() const {
     return lastGuests_.isEmpty() ? preferences_.readTextList(lastGuestsKey).value_or(QStringList()) : lastGuests_;
 }

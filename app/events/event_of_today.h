@@ -57,6 +57,9 @@ public:
     using IsOurs = std::function<bool(const QString &eventId)>;
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
+    // What the operator has chosen for this evening: until its end no event that is planned for later replaces it.
+    static const Event *chosenForTonight(const EventService &events);
+
 private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> present();

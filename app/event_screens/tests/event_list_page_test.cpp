@@ -285,6 +285,26 @@ TEST_F(EventListPageTest, AnEmptiedFolderBecomesTheUsualOne) {
     EXPECT_TRUE(waitFor([&] { return events.find(event.id)->negativeFolder == event.negativeFolder; }));
 }
 
+TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesTheChoiceOfThisEvening) {
+    open();
+    const Event wish{.name = "今晚的婚礼", .date = QDateTime::currentDateTime()};
+    const QString tonight = async::wait(events.create(wish)).id;
+    for (const bool isChosen : {true, false}) {
+        async::wait(isChosen ? events.choose(tonight) : events.activate(tonight));
+        model->edit("");
+        edit([](EventDraft &draft) {
+            draft.name = "下月的婚礼";
+            draft.start = draft.start.addMonths(1);
+            draft.templateIds = QStringList{"tpl-001"};
+        });
+        model->editor()->save();
+        ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
+        EXPECT_EQ(events.activeEvent()->id == tonight, isChosen);
+        EXPECT_EQ(events.chosenAt().isValid(), isChosen);
+        EXPECT_EQ(notices.text().contains("今晚的婚礼"), isChosen) << notices.text().toStdString();
+    }
+}
+
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
     open();
     model->edit("");
