@@ -35,8 +35,14 @@ QCoro::Task<> SessionFolder::start() {
 void SessionFolder::goBack(const Place &earlier) {
     ++guest_; // the place between may still be on its way
     starting_ = earlier;
-    const QFuture<PhotoGroup> group = earlier->future();
-    if (group.isFinished() && group.resultCount() > 0) emit groupStarted(nowAt(group.result()));
+    async::detach(this, tell(earlier, guest_), [](const Problem &) {}); // the next photo tries it again
+}
+
+// Once it is made, by a disk that sleeps.
+QCoro::Task<> SessionFolder::tell(Place place, int guest) {
+    const QFuture<PhotoGroup> starting = place->future();
+    const PhotoGroup group = co_await starting;
+    if (guest == guest_) emit groupStarted(nowAt(group));
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::groupAt(Place place) {

@@ -56,6 +56,7 @@ private:
     static constexpr int noGuest = -1;
     Place placeOf(int guest) { return std::make_shared<async::Shared<PhotoGroup>>(startNow(guest)); }
     QCoro::Task<PhotoGroup> startNow(int guest);
+    QCoro::Task<> tell(Place place, int guest);
     PhotoGroup nowAt(const PhotoGroup &group) const;
     QCoro::Task<> save(Delivery delivery);
     QCoro::Task<> savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);

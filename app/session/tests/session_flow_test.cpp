@@ -485,6 +485,22 @@ TEST_F(SessionFlowTest, AWholeSetCanBeHadBackUntilTheFirstNewPhoto) {
     EXPECT_NE(async::wait(sessionFolder.group()).batch, batch);
 }
 
+// Its disk was asleep when the guest began.
+TEST_F(SessionFlowTest, ASetThatIsHadBackHasItsPageAlsoWhileItsFolderIsMade) {
+    SessionFolder album{today, archive, tasks, 1h};
+    QStringList told;
+    QObject::connect(&album, &SessionFolder::groupStarted, [&](const PhotoGroup &group) { told << group.batch; });
+    const auto startSet = [&album] {
+        async::detach(&album, album.start(), [](const Problem &) {});
+        return album.place();
+    };
+    const SessionFolder::Place first = startSet();
+    startSet();
+    album.goBack(first);
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(told, QStringList{async::wait(album.group()).batch});
+}
+
 TEST_F(SessionFlowTest, KeepsAPhotoThatItCannotShow) {
     begin(1);
     played.photo.truncate(2000);
