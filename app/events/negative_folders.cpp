@@ -6,6 +6,7 @@
 #include "base/worker.h"
 #include "events/event_files.h"
 #include "photos/outside_inbox.h"
+#include "photos/place_in_event.h"
 #include "photos/removed_photos.h"
 #include "platform/app_paths/app_paths.h"
 
@@ -64,6 +65,13 @@ void keep(const QString &photo, const PhotoRoot &folder, const QString &name) {
     ::chmod(from, 0444); // a program that changes the negative in place would change the archive's photo
     moveSynced(fresh, target);
     QFile::remove(fresh); // left if the target is a link to this photo already
+}
+
+// Its disk may have another path since it was taken, where another party may have a photo of that name.
+QString fileOf(const SavedPhoto &photo, const QStringList &roots) {
+    if (QFileInfo(photo.path).dir().exists()) return photo.path;
+    const QString now = whereItLies(photo.path, roots);
+    return batchOfPhoto(now) == photo.group.batch ? now : photo.path;
 }
 
 void keepAll(const QList<FoundPhoto> &photos, const PhotoRoot &folder) {
@@ -318,7 +326,8 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
     try {
         const PhotoRoot place = folders_.placeOf(folder);
         const bool mayMove = isUsual(place) && !folders_.placeOf(photo.path).isOwn;
-        const auto keepNow = [file = photo.path, place, name, mayMove] {
+        const auto keepNow = [photo, roots = folders_.roots(), place, name, mayMove] {
+            const QString file = fileOf(photo, roots);
             const QString usual = mayMove ? usualFolder(file, place) : place.path;
             const bool isDeleted = !QFile::exists(file) && QFileInfo(file).dir().exists();
             if (!isDeleted && usual == place.path) keep(file, place, name);

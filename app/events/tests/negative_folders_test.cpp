@@ -174,6 +174,30 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_EQ(away.entryList(QDir::Files).size(), 3);
 }
 
+TEST_F(NegativeFoldersTest, NegativesThatWaitedComeFromWhereTheirPhotosAreNow) {
+    start(std::chrono::milliseconds(50));
+    const auto begin = [this] {
+        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive);
+    };
+    auto negatives = begin();
+    const QTemporaryDir media;
+    const QDir away(media.filePath("stick/negatives"));
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    booth->save(booth->start(event), "one");
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+
+    negatives.reset();
+    booth.reset();
+    ASSERT_TRUE(QDir(folder.path()).rename("photos", "moved"));
+    start(std::chrono::milliseconds(50));
+    booth->setRoot(folder.filePath("moved"));
+    negatives = begin();
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(waitFor([&] { return away.entryList(QDir::Files).size() == 1; }));
+}
+
 TEST_F(NegativeFoldersTest, APhotoThatCannotBeReadHoldsUpNoOther) {
     start(std::chrono::milliseconds(50));
     const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
