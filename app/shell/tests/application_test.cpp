@@ -283,7 +283,7 @@ TEST_F(ApplicationTest, WhatNobodyUsesIsTheGuestsAgain) {
     core.mode.set(AppMode::admin);
     core.navigator.openRoute("/settings");
     core.exit.ask();
-    QTest::qWait(2 * patience);
+    QTest::qWait(int((2 * patience).count()));
     EXPECT_EQ(core.navigator.currentRoute(), "/settings") << "somebody thinks about a question";
     ASSERT_TRUE(page::click(window, "dialogCancel"));
     EXPECT_TRUE(waitFor([&] { return core.mode.isKiosk(); }));
