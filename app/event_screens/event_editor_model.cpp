@@ -172,15 +172,15 @@ QCoro::Task<> EventEditorModel::create() {
     if (isForNow) typed.start = QDateTime::currentDateTime();
     auto preparing = prepare(typed, EventDraft(), services);
     const EventDraft draft = co_await preparing;
-    auto creating = services.events.create(draft.newRecord());
+    const Event wish = draft.newRecord();
+    const bool isForLater = scheduleTime(wish) > QDateTime::currentDateTime();
+    const Event *const staying = isForLater ? services.today.staying() : nullptr;
+    const QString current = staying ? staying->name : QString();
+    auto creating = services.events.create(wish);
     const Event event = co_await creating;
-    const bool isForLater = scheduleTime(event) > QDateTime::currentDateTime();
-    const Event *const chosen = isForLater ? EventOfToday::chosenForTonight(services.events) : nullptr;
-    const QVariantMap names{{"name", event.name}, {"current", chosen ? chosen->name : QString()}};
-    const QString told = services.locale.text(chosen ? "event_planned" : "event_created", names);
     QString problem;
     try {
-        if (!chosen) {
+        if (current.isEmpty()) {
             auto starting = isForNow ? services.events.choose(event.id) : services.events.activate(event.id);
             co_await starting;
         }
@@ -189,7 +189,9 @@ QCoro::Task<> EventEditorModel::create() {
     }
     if (!self) co_return;
     if (problem.isEmpty())
-        services.notices.show(told, NoticeService::Success, eventNoticeTime);
+        services.notices.show(services.locale.text(current.isEmpty() ? "event_created" : "event_planned",
+                                                   {{"name", event.name}, {"current", current}}),
+                              NoticeService::Success, eventNoticeTime);
     else
         services.notices.show(services.locale.text("event_not_started", {{"reason", problem}}), NoticeService::Problem,
                               eventNoticeTime);

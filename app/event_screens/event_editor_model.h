@@ -5,7 +5,7 @@
 #include "event_screens/event_draft.h"
 #include "event_screens/photographer_tab_model.h"
 #include "event_screens/template_choices.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "ui/notice_service.h"
 
 constexpr std::chrono::seconds eventNoticeTime(4); // they name an event, and what became of it
@@ -48,6 +48,7 @@ class EventEditorModel : public QObject {
 public:
     struct Services {
         EventService &events;
+        EventOfToday &today;
         TemplateService &templates;
         NoticeService &notices;
         const LocaleService &locale;

@@ -2,17 +2,11 @@
 
 #include "base/single_flight.h"
 #include "events/event_service.h"
+#include "events/whose_guests.h"
 #include "photos/event_folders.h"
 
-// Whose photos are taken or imported now. In this order:
-// 1. The event that the operator chose this evening, until its end has come.
-// 2. What is planned for now. When two follow each other, the booth goes on with the next one halfway between them.
-//    In a store with several booths that may be another booth's: then this one stays with its own guests.
-// 3. The active event that has no end, until somebody ends it, and any other while its guests still come.
-// 4. The day's own, which the booth makes, and which ends by itself: the next party's guests must not find the last
-//    one's photos.
-// Next week's event, which was only made today, is not tonight's, and one that somebody has ended is never taken up
-// again.
+// Whose photos are taken or imported now: those of the event that `WhoseGuests` names, or else of the day's own, which
+// the booth makes, and which ends by itself: the next party's guests must not find the last one's photos.
 class EventOfToday {
 public:
     EventOfToday(EventService &events, EventFolders &folders, PreferencesStore &preferences)
@@ -57,26 +51,16 @@ public:
     using IsOurs = std::function<bool(const QString &eventId)>;
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
-    // What the operator has chosen for this evening: until its end no event that is planned for later replaces it.
-    static const Event *chosenForTonight(const EventService &events);
+    // What stays the active event though another one is planned for later: this booth's guests are there. Mostly null.
+    const Event *staying() const;
 
 private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> present();
-    bool isChosen(const Event &event) const;
-    bool isTakenUpAgain() const;
-    bool goesOn(const Event &event) const;
-    bool isPartyOn(const Event &event) const;
-    bool isOverrun(const Event &event) const;
-    bool isStudios(const Event &event) const;
-    bool isNearer(const Event &event, const Event &other) const;
-    QList<Event> plannedForNow() const;
-    QCoro::Task<QList<Event>> withPhotosHere(QList<Event> events);
+    WhoseGuests guests() const;
     QCoro::Task<EventManifest> ownOfToday();
     QCoro::Task<> endEarlier();
-    const Event *served() const;
-    QStringList lastGuests() const;                   // their event, and when they came
-    QDateTime lastGuestsOf(const Event &event) const; // invalid if others came after them
+    QStringList lastGuests() const; // their event, and when they came
     void remember(const EventManifest &event);
     QString activeId() const;
 

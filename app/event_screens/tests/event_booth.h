@@ -38,7 +38,8 @@ struct EventBooth {
     BlessingVideos blessings{api, http};
     const PhotographerTabModel::Services photographer{album,   events, templates, room.pipeline, room.watcher,
                                                       uploads, sync,   notices,   room.locale};
-    const EventEditorModel::Services editor{events, templates, notices, room.locale, folder, blessings, photographer};
+    const EventEditorModel::Services editor{events,      room.booth.today, templates, notices,
+                                            room.locale, folder,           blessings, photographer};
     const EventListModel::Services list{editor, folders, bin, room.profiles, navigator};
 
     Event add(const Event &wish, EventStatus status = EventStatus::Upcoming) {

@@ -285,12 +285,13 @@ TEST_F(EventListPageTest, AnEmptiedFolderBecomesTheUsualOne) {
     EXPECT_TRUE(waitFor([&] { return events.find(event.id)->negativeFolder == event.negativeFolder; }));
 }
 
-TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesTheChoiceOfThisEvening) {
+TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesThisEveningsEventAsItIs) {
     open();
     const Event wish{.name = "今晚的婚礼", .date = QDateTime::currentDateTime()};
     const QString tonight = async::wait(events.create(wish)).id;
-    for (const bool isChosen : {true, false}) {
-        async::wait(isChosen ? events.choose(tonight) : events.activate(tonight));
+    async::wait(events.choose(tonight));
+    for (const bool isOn : {true, false}) {
+        if (!isOn) async::wait(events.setStatus(tonight, EventStatus::Completed));
         model->edit("");
         edit([](EventDraft &draft) {
             draft.name = "下月的婚礼";
@@ -299,9 +300,9 @@ TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesTheChoiceOfThisEvening) {
         });
         model->editor()->save();
         ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
-        EXPECT_EQ(events.activeEvent()->id == tonight, isChosen);
-        EXPECT_EQ(events.chosenAt().isValid(), isChosen);
-        EXPECT_EQ(notices.text().contains("今晚的婚礼"), isChosen) << notices.text().toStdString();
+        EXPECT_EQ(events.activeEvent()->id == tonight, isOn);
+        EXPECT_EQ(events.chosenAt().isValid(), isOn);
+        EXPECT_EQ(notices.text().contains("今晚的婚礼"), isOn) << notices.text().toStdString();
     }
 }
 

@@ -19,16 +19,21 @@ struct EventOfTodayTest : testing::Test {
         makeIt(12);
     }
 
-    // Puts the booth where it is this hour of the day. What was done at another one stays at that.
+    // Puts the booth where it is this hour of the day, from -0.9 to 24. What was done at another one stays at that.
     void makeIt(double hour) {
         const qint64 ahead =
             qint64(hour * 60) - midnight.secsTo(QDateTime::currentDateTimeUtc()) / 60; // of UTC, in minutes
-        const QTime offset = QTime(0, 0).addSecs(int(std::abs(ahead)) * 60);
-        zone.moveTo((ahead < 0 ? "HERE+" : "HERE-") + offset.toString("hh:mm").toLatin1());
+        const QByteArray offset =
+            QByteArray::number(std::abs(ahead) / 60) + ":" + QByteArray::number(std::abs(ahead) % 60);
+        zone.moveTo((ahead < 0 ? "HERE+" : "HERE-") + offset);
     }
     static QString nameOf(int daysAgo) { return QDate::currentDate().addDays(-daysAgo).toString("yyyy-MM-dd 活动"); }
     EventManifest today() { return async::wait(booth.today.find()); }
-    EventManifest guests() { return async::wait(booth.today.findForGuests()); } // come, and begin
+    EventManifest guests() { // come, and leave a photo
+        const EventManifest event = async::wait(booth.today.findForGuests());
+        booth.events.countShot(event.eventId);
+        return event;
+    }
     Event start(const QString &name, int hoursAgo) {
         const Event event = booth.add(name);
         const QDateTime made = QDateTime::currentDateTime().addSecs(-hoursAgo * 3600);
@@ -179,59 +184,6 @@ TEST_F(EventOfTodayTest, APlannedEventWaitsForTheEndOfAParty) {
     const EventManifest next = today();
     EXPECT_EQ(next.eventName, party.eventName);
     EXPECT_NE(next.eventId, party.eventId) << "which has ended";
-}
-
-// Nobody ends an event, and nobody opens the booth for the next one.
-TEST_F(EventOfTodayTest, EachPartyHasItsOwnGuests) {
-    for (const bool isShared : {false, true}) {
-        SCOPED_TRACE(isShared);
-        booth.today.setIsShared([isShared] { return isShared; });
-        makeIt(10);
-        const QString lunch = plan("午宴", 0, 12, 15), dinner = plan("晚宴", 0, 18, 23);
-        async::wait(booth.events.choose(lunch));
-        for (const auto &[hour, event] :
-             {std::pair(12, lunch), {14, lunch}, {17, dinner}, {22, dinner}, {25, dinner}}) {
-            makeIt(hour);
-            EXPECT_EQ(guests().eventId, event) << hour;
-        }
-        end(lunch);
-        end(dinner);
-
-        // Neither of the weddings has an end, and somebody retouches photos of the first one on Sunday.
-        makeIt(-7);
-        const auto wedding = [this](const QString &name, int hoursAhead) {
-            const Event wish{.name = name, .date = QDateTime::currentDateTime().addSecs(hoursAhead * 3600)};
-            return async::wait(booth.events.create(wish)).id;
-        };
-        const QString sunday = wedding("周日婚礼", 24), saturday = wedding("周六婚礼", 0);
-        async::wait(booth.events.choose(saturday));
-        makeIt(-2);
-        EXPECT_EQ(guests().eventId, saturday);
-        makeIt(16);
-        booth.start(*booth.events.find(saturday));
-        EXPECT_EQ(guests().eventId, sunday);
-        end(saturday);
-        end(sunday);
-
-        // Two without ends, and one that nobody has planned before them. Another booth may have come for one.
-        if (isShared) break;
-        makeIt(10);
-        const QString walkIns = guests().eventId;
-        makeIt(11);
-        const auto at = [this](const QString &name, int hour) {
-            return async::wait(booth.events.create({.name = name, .date = {QDate::currentDate(), QTime(hour, 0)}})).id;
-        };
-        const QString first = at("订婚", 14), second = at("寿宴", 17);
-        EXPECT_EQ(guests().eventId, walkIns);
-        for (const auto &[hour, event] : {std::pair(14, first), {16, first}, {18, second}, {23, second}}) {
-            makeIt(hour);
-            if (hour == 14) async::wait(booth.events.choose(first));
-            EXPECT_EQ(guests().eventId, event) << hour;
-        }
-        end(walkIns);
-        end(first);
-        end(second);
-    }
 }
 
 // For a guest who comes back the day after, or while the lunch's host has one more wish.

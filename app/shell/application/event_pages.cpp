@@ -14,8 +14,9 @@ EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &pri
         album.album,           events.events,        templates.templates,
         photographer.pipeline, photographer.watcher, photographer.uploads,
         photographer.sync,     core.notices,         core.locale};
-    const EventEditorModel::Services editor{events.events,           templates.templates,    core.notices, core.locale,
-                                            core.paths.dataFolder(), albumScreens.blessings, photographers};
+    const EventEditorModel::Services editor{events.events,          events.today, templates.templates,
+                                            core.notices,           core.locale,  core.paths.dataFolder(),
+                                            albumScreens.blessings, photographers};
     core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor, showCode](PageHandle &) {
         return std::make_unique<EventListModel>(
             EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator, showCode});
