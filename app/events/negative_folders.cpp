@@ -5,6 +5,7 @@
 #include "base/single_flight.h"
 #include "base/worker.h"
 #include "events/event_files.h"
+#include "events/whose_guests.h"
 #include "photos/outside_inbox.h"
 #include "photos/place_in_event.h"
 #include "photos/removed_photos.h"
@@ -154,7 +155,7 @@ bool NegativeFolders::isLate(const SavedPhoto &photo) const {
         return other.id != event->id && scheduleTime(other) >= scheduleTime(*event) &&
                scheduleTime(other).date() <= now.date() && expandHome(other.negativeFolder) == folder;
     };
-    const bool isOn = event == events_.activeEvent() && now < last.addSecs(4 * 60 * 60); // it may take longer
+    const bool isOn = event == events_.activeEvent() && now < lastsUntil(*event, shot);
     const QList<Event> &events = events_.events();
     if (!isOn && std::any_of(events.begin(), events.end(), hasFollowed)) return true;
     const auto edited = QDateTime::fromMSecsSinceEpoch(event->updatedAt.value_or(0)); // the folder may be new
