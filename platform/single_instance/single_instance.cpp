@@ -1,21 +1,24 @@
 #include "platform/single_instance/single_instance.h"
 
+#include <QDeadlineTimer>
 #include <QDebug>
 #include <QLocalServer>
 #include <QLocalSocket>
-#include <QLockFile>
+#include <sys/file.h>
+#include <thread>
+
+using namespace std::chrono_literals;
 
 SingleInstance::SingleInstance(const QString &dataFolder, std::chrono::milliseconds patience)
-    : socket_(dataFolder + "/running.socket"), lock_(std::make_unique<QLockFile>(dataFolder + "/running.lock")) {
-    lock_->setStaleLockTime(0); // it lasts as long as its program, however long that runs
-    constexpr int longestEnd = 30'000;
-    // On a disk that can't be written there is no lock, and nothing to protect.
-    const auto lock = [this](int limit) {
-        return lock_->tryLock(limit) || lock_->error() != QLockFile::LockFailedError;
-    };
-    // Where nobody answers, the lock may have come from another computer with the data. One that a program here still
-    // holds, since it is ending, can't be removed.
-    isFirst_ = lock(0) || (!knock(patience) && (lock_->removeStaleLockFile(), lock(longestEnd)));
+    : socket_(dataFolder + "/running.socket"), lock_(dataFolder + "/running.lock") {
+    if (!lock_.open(QFile::ReadWrite))
+        lock_.open(QFile::ReadOnly); // left by an earlier one on a disk that is read-only
+    // It ends with its program, however that ended. Where there can't be any, the booth starts all the same.
+    const auto lock = [this] { return ::flock(lock_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; };
+    // Where nobody answers, the first one is ending, or only beginning.
+    const QDeadlineTimer longestEnd(30s);
+    while (!(isFirst_ = lock()) && !knock(patience) && !longestEnd.hasExpired())
+        std::this_thread::sleep_for(50ms);
     if (!isFirst_) return;
     QLocalServer::removeServer(socket_); // left by a program that was killed
     server_ = std::make_unique<QLocalServer>();

@@ -1,11 +1,11 @@
 #pragma once
 
+#include <QFile>
 #include <QObject>
 #include <chrono>
 #include <memory>
 
 class QLocalServer;
-class QLockFile;
 
 // Two programs on the same data would write each other's files. The second one only knocks at the first, so that it
 // shows itself. Where the first one is ending already, the second waits and takes its place.
@@ -28,7 +28,7 @@ private:
     bool knock(std::chrono::milliseconds patience); // false if nobody is there
 
     const QString socket_;
-    std::unique_ptr<QLockFile> lock_;
+    QFile lock_;
     bool isFirst_ = false, isAnswered_ = false;
     std::unique_ptr<QLocalServer> server_;
 };

@@ -1,8 +1,8 @@
 #include "platform/single_instance/single_instance.h"
+
+#include "testing/read_only_folder.h"
 #include "testing/wait.h"
 
-#include <QElapsedTimer>
-#include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <thread>
@@ -41,16 +41,10 @@ TEST(SingleInstance, TheSecondTakesThePlaceOfOneThatEnds) {
     ending.join();
 }
 
-// Its data was copied after a power cut, with the lock of a program on the other computer.
-TEST(SingleInstance, DoesNotWaitForAnotherComputersProgram) {
+// After a power cut the system let nobody write any more.
+TEST(SingleInstance, StartsBesideTheLockThatAReadOnlyDiskHasKept) {
     const QTemporaryDir folder;
-    QFile lock(folder.filePath("running.lock"));
-    ASSERT_TRUE(lock.open(QFile::WriteOnly));
-    lock.write(
-        "4711\nsnapkiosk_app\nold-booth\n0123456789abcdef0123456789abcdef\nfedcba98-7654-3210-fedc-ba9876543210\n");
-    lock.close();
-    QElapsedTimer waited;
-    waited.start();
-    EXPECT_TRUE(SingleInstance(folder.path()).isFirst());
-    EXPECT_LT(waited.elapsed(), 20'000); // the end of a program here may take 30 s
+    ASSERT_TRUE(QFile(folder.filePath("running.lock")).open(QFile::WriteOnly));
+    const ReadOnlyFolder locked(folder.path());
+    EXPECT_TRUE(SingleInstance(folder.path(), std::chrono::milliseconds(10)).isFirst());
 }
