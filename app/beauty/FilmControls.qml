@@ -39,7 +39,7 @@ Rectangle {
             role: AppText.Small
             text: controls.model.filmName ? Texts.get("look_" + controls.model.chosen) : ""
         }
-        Repeater {
+        LayoutRepeater {
             model: controls.rows
 
             delegate: ColumnLayout {

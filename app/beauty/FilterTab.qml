@@ -68,7 +68,7 @@ CollapsibleSection {
             text: Texts.get("beauty_films_note")
             wrapMode: Text.Wrap
         }
-        Repeater {
+        LayoutRepeater {
             model: tab.model.films
 
             delegate: FilmGroupCard {

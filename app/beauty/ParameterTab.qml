@@ -35,7 +35,7 @@ CollapsibleSection {
         text: Texts.get("beauty_body_note")
         wrapMode: Text.Wrap
     }
-    Repeater {
+    LayoutRepeater {
         model: tab.model.parameters(tab.section)
 
         delegate: ColumnLayout {

@@ -27,7 +27,7 @@ ColumnLayout {
         text: Texts.get("brand_empty")
         wrapMode: Text.Wrap
     }
-    Repeater {
+    LayoutRepeater {
         model: page.model.rows
 
         SettingRow {

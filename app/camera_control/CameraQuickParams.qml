@@ -38,7 +38,7 @@ ColumnLayout {
         text: Texts.get(page.model.connected ? "params_unsupported" : "params_disconnected")
         wrapMode: Text.Wrap
     }
-    Repeater { // by number: an open list outlives the changes of the others
+    LayoutRepeater { // by number: an open list outlives the changes of the others
         model: page.model.connected && page.model.hasParams ? page.model.rows.length : 0
 
         ParamRowView {

@@ -88,7 +88,7 @@ SectionCard {
                 icon: "lightbulb-outline"
                 text: Texts.get("params_tip")
             }
-            Repeater { // by number: a control under somebody's finger outlives the changes of the others
+            LayoutRepeater { // by number: a control under somebody's finger outlives the changes of the others
                 model: card.model.steps.length
 
                 ParamStepper {
@@ -101,7 +101,7 @@ SectionCard {
                     onDrawn: index => card.model.draw(row.name, index)
                 }
             }
-            Repeater {
+            LayoutRepeater {
                 model: card.model.modes.length
 
                 ParamChips {

@@ -52,7 +52,7 @@ SectionCard {
             }
         }
     }
-    Repeater {
+    LayoutRepeater {
         model: card.documents
         delegate: Column {
             id: entry

@@ -42,7 +42,7 @@ Rectangle {
                 role: AppText.Secondary
                 text: list.empty
             }
-            Repeater {
+            LayoutRepeater {
                 model: list.names
                 delegate: RowLayout {
                     id: entry

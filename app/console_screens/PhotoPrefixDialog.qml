@@ -46,7 +46,7 @@ Dialog {
             text: Texts.get("prefix_intro")
             wrapMode: Text.Wrap
         }
-        Repeater {
+        LayoutRepeater {
             id: fields
 
             model: dialog.sources

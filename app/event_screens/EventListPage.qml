@@ -48,7 +48,7 @@ Rectangle {
                 })
             }
         }
-        Repeater {
+        LayoutRepeater {
             model: page.model.problems
 
             delegate: NoteBox {

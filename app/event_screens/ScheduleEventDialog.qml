@@ -100,7 +100,7 @@ Dialog {
                 text: dialog.details?.subtitle ?? ""
                 wrapMode: Text.Wrap
             }
-            Repeater {
+            LayoutRepeater {
                 model: dialog.details?.facts ?? []
 
                 delegate: RowLayout {

@@ -26,7 +26,7 @@ Dialog {
             text: dialog.title
             elide: Text.ElideRight
         }
-        Repeater {
+        LayoutRepeater {
             model: dialog.rows
             delegate: RowLayout {
                 id: fact

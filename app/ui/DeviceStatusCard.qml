@@ -77,7 +77,7 @@ T.AbstractButton {
             implicitHeight: 1
             color: Theme.outline
         }
-        Repeater {
+        LayoutRepeater {
             model: card.details
 
             delegate: DetailRow {

@@ -86,7 +86,7 @@ PlainCard {
             wrapMode: Text.Wrap
         }
     }
-    Repeater {
+    LayoutRepeater {
         model: card.running ? card.model.links : []
 
         delegate: AlbumAddressRow {

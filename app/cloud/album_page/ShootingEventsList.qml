@@ -33,7 +33,7 @@ SectionCard {
         text: Texts.get("album_events_none")
         wrapMode: Text.Wrap
     }
-    Repeater {
+    LayoutRepeater {
         model: card.expanded ? card.events.length : 0
 
         delegate: ShootingEventRow {

@@ -33,7 +33,7 @@ ScrollingDialog {
         objectName: "supportReply"
         text: dialog.feedback.reply || Texts.get("support_no_reply")
     }
-    Repeater {
+    LayoutRepeater {
         model: dialog.feedback.history ?? []
         delegate: AppText {
             required property var modelData

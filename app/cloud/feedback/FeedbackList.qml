@@ -25,7 +25,7 @@ SectionCard {
         role: AppText.Secondary
         text: Texts.get("support_none")
     }
-    Repeater {
+    LayoutRepeater {
         model: card.model.rows
         delegate: SettingsNavRow {
             id: row

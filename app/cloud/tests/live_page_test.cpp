@@ -117,6 +117,8 @@ TEST_F(LivePageTest, KnowsItsEventAndForgetsWhatIsGone) {
         const QByteArray text = async::wait(booth->storage.read("events/" + guest.batch + name));
         return QJsonDocument::fromJson(text).object();
     };
+    const QString manifest = "events/" + guest.batch + "/event.json"; // comes after the page
+    ASSERT_TRUE(waitFor([&] { return async::wait(booth->storage.keys(manifest)).contains(manifest); }));
     EXPECT_EQ(read("/event.json")["eventId"], guest.event.eventId);
 
     const auto save = [&](const char *content, PhotoKind kind) {

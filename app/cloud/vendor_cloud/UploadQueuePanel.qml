@@ -74,23 +74,17 @@ ColumnLayout {
             label: Texts.get("settings_upload_paused")
         }
     }
-    Column { // a layout may look once more at rows that are gone
-        visible: children.length > 1
-        Layout.fillWidth: true
-        spacing: panel.spacing
+    LayoutRepeater {
+        model: panel.broken ? [] : panel.model.reasons
 
-        Repeater {
-            model: panel.broken ? [] : panel.model.reasons
+        delegate: AppText {
+            required property string modelData
 
-            delegate: AppText {
-                required property string modelData
-
-                objectName: "pauseReason"
-                width: parent?.width ?? 0
-                role: AppText.Small
-                text: modelData
-                wrapMode: Text.Wrap
-            }
+            objectName: "pauseReason"
+            Layout.fillWidth: true
+            role: AppText.Small
+            text: modelData
+            wrapMode: Text.Wrap
         }
     }
     AppButton {

@@ -82,7 +82,7 @@ PageColumn {
                 width: log.width - 14 // beside the handle
                 spacing: 16
 
-                Repeater {
+                LayoutRepeater {
                     model: page.model.log
 
                     LoopStepRow {
@@ -109,7 +109,7 @@ PageColumn {
             text: Texts.get("loop_cameras")
             color: Theme.guestText
         }
-        Repeater {
+        LayoutRepeater {
             model: page.model.cameras
 
             OptionRow {

@@ -68,7 +68,7 @@ SectionCard {
             onClicked: card.model.step(1)
         }
     }
-    Repeater {
+    LayoutRepeater {
         model: card.model.pictures
 
         delegate: RowLayout {

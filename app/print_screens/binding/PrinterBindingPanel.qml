@@ -51,7 +51,7 @@ ColumnLayout {
         text: Texts.get("binding_save_hint")
         wrapMode: Text.Wrap
     }
-    Repeater {
+    LayoutRepeater {
         id: bound
 
         model: panel.model.boundRows
@@ -138,7 +138,7 @@ ColumnLayout {
         text: panel.model.allRows.length > 0 ? Texts.get("binding_edit_hint") : Texts.get("binding_edit_hint") + Texts.get("binding_create_hint")
         wrapMode: Text.Wrap
     }
-    Repeater {
+    LayoutRepeater {
         model: panel.model.allRows
         delegate: RowLayout {
             id: choice

@@ -47,7 +47,7 @@ Column {
             visible: !panel.model.loading && list.count === 0
             text: Texts.get("profiles_none")
         }
-        Repeater {
+        LayoutRepeater {
             id: list
 
             model: panel.model

@@ -154,7 +154,7 @@ PanelBox {
             font.weight: Font.DemiBold
             text: Texts.get("tpl_dpi")
         }
-        Repeater {
+        LayoutRepeater {
             model: section.paper.panorama ? [300] : [300, 600]
 
             delegate: ChoiceChip {

@@ -322,3 +322,24 @@ TEST(ControlGallery, ShowsEveryControl) {
         EXPECT_TRUE(page::savePicture(view, page));
     }
 }
+
+// What is freed is overwritten in tests: a layout that looked at it would crash.
+TEST(LayoutRepeater, LeavesNoRowsThatAreGoneInItsLayout) {
+    QQmlEngine engine;
+    engine.addImportPath("qrc:/qt/qml");
+    QQmlComponent component(&engine);
+    component.setData(R"(import QtQuick; import QtQuick.Layouts; import Kiosk.Ui
+                         ColumnLayout {
+                             property int rows: 9
+                             height: 20
+                             LayoutRepeater { model: parent.rows; Item { Layout.fillWidth: true } }
+                         })",
+                      {});
+    const std::unique_ptr<QObject> column(component.create());
+    ASSERT_TRUE(column) << component.errorString().toStdString();
+    column->setProperty("rows", 1);
+    QCoreApplication::processEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    column->setProperty("width", 50); // before a window draws it
+    EXPECT_EQ(qobject_cast<QQuickItem *>(column.get())->childItems().first()->width(), 50);
+}

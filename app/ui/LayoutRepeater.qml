@@ -1,0 +1,11 @@
+import QtQuick
+
+// The Repeater for RowLayout, ColumnLayout and GridLayout. These keep the rows that they had until the window is drawn
+// anew, and would look at them once more if something moves or resizes the layout when the rows are gone.
+Repeater {
+    function forgetRows() {
+        parent?.ensurePolished();
+    }
+
+    onItemRemoved: Qt.callLater(forgetRows) // which comes before the rows are deleted
+}
