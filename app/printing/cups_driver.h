@@ -12,8 +12,9 @@ struct CupsQueue;
 // here, in a worker.
 class CupsDriver : public PrintDriver {
 public:
-    // A network printer that sleeps wakes up in that time.
-    explicit CupsDriver(MethodChannel &channel, std::chrono::seconds wakingUp = std::chrono::seconds(10))
+    // A network printer that sleeps wakes up in that time. Who tries one gives up sooner, so that it can print at once
+    // when it has been switched on.
+    explicit CupsDriver(MethodChannel &channel, std::chrono::seconds wakingUp = std::chrono::seconds(15))
         : channel_(channel), wakingUp_(wakingUp) {}
 
     QString id() const override { return "mac_cups"; } // stored profiles and the server hold this name

@@ -42,10 +42,9 @@ PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record) {
 }
 
 std::vector<PrintJobRef> printsLike(const PrintHistory &history, const PrintJob &order) {
-    const auto placeOf = [](const PrintJob &job) { return job.photoFile.section('/', -2); };
     std::vector<PrintJobRef> prints = history.of(PrintHistory::Subject::Event, order.eventId);
-    std::erase_if(prints, [&, place = placeOf(order), key = photoKey(order)](const PrintJobRef &print) {
-        return print->photoFile.isEmpty() ? photoKey(*print) != key : placeOf(*print) != place;
+    std::erase_if(prints, [place = placeInEvent(order.photoFile), key = photoKey(order)](const PrintJobRef &print) {
+        return print->photoFile.isEmpty() ? photoKey(*print) != key : placeInEvent(print->photoFile) != place;
     });
     return prints;
 }

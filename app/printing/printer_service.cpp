@@ -285,12 +285,16 @@ QCoro::Task<int> PrinterService::copiesLeft(PrintRequest request, int copies) {
     co_return copies;
 }
 
-// More copies of a photo are first of all those that it lacks.
+// More copies of a photo are first of all those that it lacks, or nobody would know that a failed one has been made up
+// for.
 QStringList PrinterService::replacedBy(const PrintRequest &request) const {
     if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
     QStringList keys;
-    for (const PrintJobRef &record : earlierPrints(request))
-        if (lacksPrint(store_.history(), *record)) keys.prepend(recordKey(*record));
+    for (const PrintJobRef &record : earlierPrints(request)) {
+        const bool hasFailed = record->status == PrintJobStatus::Error && !record->remote;
+        if (hasFailed ? canResubmit(store_.history(), *record) : lacksPrint(store_.history(), *record))
+            keys.prepend(recordKey(*record));
+    }
     const QString own = request.reprintOf ? recordKey(*request.reprintOf) : QString();
     if (keys.removeOne(own)) keys.prepend(own); // the one that somebody has pressed
     return keys;

@@ -22,7 +22,7 @@ struct InstantPrinter : PrintDriver {
         co_return DriverJobState{isStuck ? PrintJobStatus::Error : PrintJobStatus::Done};
     }
     QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override {
-        co_return DriverJobState{PrintJobStatus::Done};
+        co_return DriverJobState{PrintJobStatus::Queued}; // it has none that it didn't take
     }
     QCoro::Task<> cancel(QString, QString) override { co_return; }
 };

@@ -8,7 +8,7 @@
 struct PrintBooth {
     // `more` prints some modes of the print server's printers.
     explicit PrintBooth(const QString &folder, std::unique_ptr<PrintDriver> more = {},
-                        std::chrono::seconds wakingUp = std::chrono::seconds(10))
+                        std::chrono::seconds wakingUp = std::chrono::seconds(15))
         : store(folder), printers(drivers(channel, std::move(more), wakingUp)),
           service(
               store, printers,

@@ -351,6 +351,9 @@ TEST_F(PrinterServiceTest, WhatIsOrderedAnewAfterARestartComesOutOnce) {
         QFile::remove(server.folder("photo") + "/paper-out");
         EXPECT_TRUE(waitFor([&] { return next.store.history().openJobs() == 0 && isServerIdle(); }));
         EXPECT_EQ(server.pages("photo").size(), printed + 2) << isInGallery;
+        for (const QString &key : keys)
+            EXPECT_FALSE(canResubmit(next.store.history(), *next.store.history().byKey(key)))
+                << "it has been made up for";
         next.service.stop();
         EXPECT_TRUE(async::finishAll(5s));
     }
