@@ -13,8 +13,7 @@ struct Channels;
 // its things and closes the window.
 struct StartedApp {
     std::function<void()> requestExit;
-    std::function<void()> raise;                       // in front of other programs
-    std::function<void(std::function<void()>)> onExit; // heard as soon as the end is certain, before anything is saved
+    std::function<void()> raise; // in front of other programs
     std::shared_ptr<void> application;
 };
 StartedApp startApp(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, PtpPorts &usb,

@@ -13,7 +13,7 @@ namespace {
 
 void require(bool done, const QString &path) {
     if (done) return;
-    throw Problem(QStringLiteral("无法访问 %1：%2").arg(path, qt_error_string(errno)));
+    throw Problem(QStringLiteral("无法访问 %1：%2").arg(path, fileProblem(errno)));
 }
 
 } // namespace
@@ -79,6 +79,7 @@ QList<QJsonObject> LedgerLog::readNewLines() {
 
 void LedgerLog::append(const QJsonObject &change) {
     const QByteArray line = json::compact(change) + '\n';
+    errno = ENOSPC; // stays where the disk takes only a part of the line
     const bool written = ::pwrite(log_, line.constData(), line.size(), read_) == line.size() && ::fdatasync(log_) == 0;
     if (!written) {
         const int reason = errno;

@@ -73,13 +73,13 @@ int main(int argc, char **argv) {
     Channels channels;
     AppDelegate delegate(channels, paths.dataFolder(), simulatedCameras(QGuiApplication::arguments()));
     QQuickWindow window;
+    QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &instance, &SingleInstance::leave);
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
     const StartedApp app = startApp(paths, channels, delegate.webcams(), delegate.usbCameras(), window);
     delegate.tellWhatIsSimulated(); // now that the application keeps a log
     keepScreenAwake();
     onEndSignals(app.requestExit);
     QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);
-    app.onExit([&instance] { instance.leave(); }); // saving and slow cameras may still take seconds
     const int result = QGuiApplication::exec();
     instance.leave(); // the window never came
 

@@ -247,9 +247,14 @@ GalleryItems printsIn(const ScannedFolders &folders) {
             prints.push_back(print);
             if (!print->batch.isEmpty()) shown.insert({print->eventId, print->batch});
         }
+    QMap<QStringList, GalleryItemRef> copies; // there are more where the disk was copied
     for (const ScannedFolder &folder : folders)
-        for (const GalleryItemRef &print : folder.prints)
-            if (print->isCopy && !shown.contains({print->eventId, print->batch})) prints.push_back(print);
+        for (const GalleryItemRef &print : folder.prints) {
+            if (!print->isCopy || shown.contains({print->eventId, print->batch})) continue;
+            GalleryItemRef &first = copies[{print->eventId, print->batch, print->name}];
+            if (!first || print->path() < first->path()) first = print;
+        }
+    prints.insert(prints.end(), copies.begin(), copies.end());
     return prints;
 }
 

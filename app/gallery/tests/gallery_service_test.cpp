@@ -155,6 +155,11 @@ TEST_F(Gallery, ShowsEachPrintOnceWhenTheirDiskHasAnotherPath) {
     EXPECT_TRUE(waitFor([&] { return gallery->find(copy->path()) && gallery->find(copy->path())->printCount == 2; }));
     EXPECT_EQ(gallery->find(copy->path())->eventId, copy->eventId);
 
+    // The disk was copied, and the former one is still there.
+    ASSERT_EQ(QProcess::execute("cp", {"-a", folder.filePath("photos 1"), folder.filePath("photos")}), 0);
+    async::wait(gallery->refresh());
+    EXPECT_EQ(gallery->prints().size(), 1u);
+
     // People have deleted it in the album while this disk was away.
     RemovedPhotos::add(booth->folders.fallback(), copy->eventId, {{copy->batch, copy->path()}});
     async::wait(gallery->refresh());
