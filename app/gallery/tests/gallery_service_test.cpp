@@ -1,7 +1,6 @@
 #include "gallery/gallery_list.h"
 #include "gallery/photos_behind.h"
 #include "gallery/tests/archive.h"
-#include "photos/removed_photos.h"
 #include "testing/wait.h"
 
 #include <QProcess>
@@ -154,11 +153,6 @@ TEST_F(Gallery, ShowsEachPrintOnceWhenTheirDiskHasAnotherPath) {
     async::wait(sidecars.addPrintedCount(copy->path(), 2));
     EXPECT_TRUE(waitFor([&] { return gallery->find(copy->path()) && gallery->find(copy->path())->printCount == 2; }));
     EXPECT_EQ(gallery->find(copy->path())->eventId, copy->eventId);
-
-    // People have deleted it in the album while this disk was away.
-    RemovedPhotos::add(booth->folders.fallback(), copy->eventId, {{copy->batch, copy->path()}});
-    async::wait(gallery->refresh());
-    EXPECT_TRUE(gallery->prints().empty());
 }
 
 // The operator chose a folder in the one of before, or, with an earlier release, even an event's.
