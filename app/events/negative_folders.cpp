@@ -8,7 +8,6 @@
 #include "events/whose_guests.h"
 #include "photos/outside_inbox.h"
 #include "photos/place_in_event.h"
-#include "photos/removed_photos.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -92,11 +91,10 @@ void clear(const QString &folder, const QList<FoundPhoto> &photos) {
             QFile::remove(negative);
 }
 
-QList<FoundPhoto> shotsOf(const QString &eventId, const QStringList &roots, const RemovedPhotos &removed) {
+QList<FoundPhoto> shotsOf(const QString &eventId, const QStringList &roots) {
     QList<FoundPhoto> photos;
     for (const QString &folder : findEventFolders(eventId, roots))
         photos += photosIn(folder, {PhotoKind::Original});
-    photos.removeIf([&](const FoundPhoto &photo) { return removed.contains(eventId, photo.path); });
     return photos;
 }
 
@@ -270,8 +268,8 @@ QCoro::Task<> NegativeFolders::fill(QString eventId) {
         folder = folderOf(eventId);
         const QString former = missing_.value(eventId).path;
         const bool isCleared = former != folder && isUsual(folders_.placeOf(former));
-        const auto compare = [=, roots = folders_.roots(), own = folders_.fallback()] {
-            const QList<FoundPhoto> photos = shotsOf(eventId, roots, RemovedPhotos(own));
+        const auto compare = [=, roots = folders_.roots()] {
+            const QList<FoundPhoto> photos = shotsOf(eventId, roots);
             if (isCleared) clear(former, photos);
             return missingIn(folder, eventId, photos);
         };

@@ -1,7 +1,6 @@
 #include "gallery/gallery_service.h"
 
 #include "base/worker.h"
-#include "photos/removed_photos.h"
 
 #include <QDir>
 
@@ -116,15 +115,7 @@ QCoro::Task<> GalleryService::scan(bool everything) {
     const QList<GalleryPlace> places = this->places();
     std::vector<async::Shared<ScannedFolders>> scans; // no disk waits for another
     for (const GalleryPlace &place : places) {
-        const auto scanThis = [place, known, eventsByFolder, own = folders_.fallback()] {
-            ScannedFolders found = scanPlace(place, *known, eventsByFolder);
-            const RemovedPhotos removed(own);
-            for (ScannedFolder &folder : found)
-                std::erase_if(folder.prints, [&](const GalleryItemRef &print) {
-                    return removed.contains(print->eventId, print->path());
-                });
-            return found;
-        };
+        const auto scanThis = [place, known, eventsByFolder] { return scanPlace(place, *known, eventsByFolder); };
         scans.emplace_back(async::inOwnThread(scanThis));
     }
     // What comes soon is shown soon. What a disk that hangs holds stays as it was.

@@ -2,7 +2,6 @@
 
 #include "base/worker.h"
 #include "photos/outside_inbox.h"
-#include "photos/removed_photos.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QStandardPaths>
@@ -182,12 +181,10 @@ auto EventFolders::inEachRoot(Search search)
 }
 
 QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {
-    const auto search = [eventId, kinds, own = fallback()](const PhotoRoot &root) {
+    const auto search = [eventId, kinds](const PhotoRoot &root) {
         QList<FoundPhoto> found;
         for (const QString &folder : findEventFolders(eventId, {root.path}))
             found += photosIn(folder, kinds);
-        const RemovedPhotos removed(own);
-        found.removeIf([&](const FoundPhoto &photo) { return removed.contains(eventId, photo.path); });
         return found;
     };
     auto searching = inEachRoot(search);
@@ -235,15 +232,10 @@ QCoro::Task<std::optional<QList<QDateTime>>> EventFolders::batchTimesOf(QString 
 
 QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
-    const auto scan = [kinds, own = fallback()](const PhotoRoot &root) -> std::optional<QList<AlbumFolder>> {
+    const auto scan = [kinds](const PhotoRoot &root) -> std::optional<QList<AlbumFolder>> {
         std::ignore = ::nice(10); // this thread only: guests at the booth come first
         if (isAway(root)) return {};
-        QList<AlbumFolder> found = albumFolders(root.path, kinds);
-        const RemovedPhotos removed(own);
-        for (AlbumFolder &folder : found)
-            folder.photos.removeIf(
-                [&](const FoundPhoto &photo) { return removed.contains(folder.event.eventId, photo.path); });
-        return found;
+        return albumFolders(root.path, kinds);
     };
     const QStringList roots = this->roots();
     auto scanning = inEachRoot(scan);

@@ -233,8 +233,8 @@
     // Who has seen their print keeps it while others are at the booth, until they begin anew or take it again.
     function withOwnPrint(news) {
         if (own && own.group !== news.group) {
-            // It may get there when they have gone.
-            const album = (news.earlierAlbums || []).filter(each => each.group === own.group)[0];
+            // It may get there when they have gone. An older booth tells of the latest only.
+            const album = (news.earlierAlbums || [news.earlierAlbum]).filter(each => each && each.group === own.group).pop();
             if (album) own.print = Object.assign({}, own.print, album);
             const here = news.phase === 'welcome' ? news : {phase: 'welcome', actions: []};
             return Object.assign({}, here, {lastResult: own.print});

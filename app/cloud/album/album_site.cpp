@@ -200,8 +200,23 @@ WebAnswer AlbumSite::archive(const Asked &asked) {
             .streamSize = zip->size()};
 }
 
+// Two booths' photos may have one name. Which of them is called so, and which has "~2", changes with their disks: a
+// page that a guest has open still leads to their own.
+AlbumAccess::Answer AlbumSite::findPhoto(const Asked &asked) {
+    AlbumAccess::Answer found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
+    const std::optional<BatchId> &session = found.place.session;
+    if (found.status != 200 || !session || sessionOf(found.photo.path) == *session) return found;
+    const auto nameIn = [](const QString &path) { return publishedName(QFileInfo(path).fileName()); };
+    for (const SharedPhoto &shared : photosOf(*asked.state, found.place)) {
+        if (shared.photo.kind != found.photo.kind || nameIn(shared.path) != nameIn(found.photo.path)) continue;
+        found.photo.path = shared.path;
+        return found;
+    }
+    return {404};
+}
+
 WebAnswer AlbumSite::thumbnail(const Asked &asked) {
-    const auto found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
+    const auto found = findPhoto(asked);
     if (found.status != 200) return {.status = found.status};
     const QString &path = found.photo.path;
     const bool isVideo = found.photo.kind == PhotoKind::Videos;
@@ -212,7 +227,7 @@ WebAnswer AlbumSite::thumbnail(const Asked &asked) {
 }
 
 WebAnswer AlbumSite::photo(const Asked &asked) {
-    const auto found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
+    const auto found = findPhoto(asked);
     if (found.status != 200) return {.status = found.status};
     log(asked, found.address);
     return {.headers = {{"Content-Type", contentTypeOf(found.photo.path)}, {"Cache-Control", "no-store"}},

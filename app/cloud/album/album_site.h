@@ -58,6 +58,7 @@ private:
     Page wholeEvent(const Asked &asked, const QString &name, const QString &id, const QList<AlbumSession> &sessions,
                     const QString &archive = {}) const;
     WebAnswer archive(const Asked &asked);
+    AlbumAccess::Answer findPhoto(const Asked &asked);
     WebAnswer thumbnail(const Asked &asked);
     WebAnswer photo(const Asked &asked);
 

@@ -73,11 +73,11 @@ static QStringList placesOf(const FoundPhoto &photo, const BatchId &batch, const
     return places;
 }
 
-// The finished prints that go with a photo of the album.
-static QStringList printsWith(const FoundPhoto &photo, const BatchId &batch, const QList<FoundPhoto> &present,
-                              const GalleryPrints &gallery) {
-    if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) + placesOf(photo, batch, present);
-    if (photo.kind == PhotoKind::AiComposed) return gallery.styled.values(batch) + placesOf(photo, batch, present);
+// The finished prints that go with a photo of the album, which lies at these places.
+static QStringList printsWith(const FoundPhoto &photo, const QStringList &places, const BatchId &batch,
+                              const QList<FoundPhoto> &present, const GalleryPrints &gallery) {
+    if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) + places;
+    if (photo.kind == PhotoKind::AiComposed) return gallery.styled.values(batch) + places;
     if (photo.kind != PhotoKind::AiStyle || batch.isEmpty()) return {};
     QStringList prints = gallery.styled.values(batch);
     const QString eventFolder = QFileInfo(QFileInfo(photo.path).path()).path();
@@ -103,11 +103,12 @@ QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const 
     QList<PhotoRemoval> removals;
     for (const FoundPhoto &photo : photos) {
         PhotoRemoval removal{batchInAlbum(photo.path), photo.path, {}, {}, {}};
-        removal.prints = printsWith(photo, removal.batch, present, gallery);
+        const QStringList places = placesOf(photo, removal.batch, present);
+        removal.prints = printsWith(photo, places, removal.batch, present, gallery);
         // A print in an AI style has its photo's id from the plain one, whose records are its own.
         const bool staysPlain = photo.kind != PhotoKind::Composed && gallery.plain.contains(removal.batch);
         if (!staysPlain) removal.photoIds = idsOf(removal.prints);
-        QStringList pictures = removal.prints + placesOf(photo, removal.batch, present);
+        QStringList pictures = removal.prints + places;
         pictures.removeDuplicates();
         for (const QString &picture : std::as_const(pictures)) {
             for (const QString &file : companionsOf(picture, negativeFolders) + QStringList{picture})

@@ -3,7 +3,6 @@
 #include "base/worker.h"
 #include "cloud/album_page/album_files.h"
 #include "cloud/page_work.h"
-#include "photos/removed_photos.h"
 #include "platform/app_paths/app_paths.h"
 #include "printing/deleted_prints.h"
 #include "ui/file_tile.h"
@@ -180,14 +179,7 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     negatives += co_await looking;
     auto listing = photosOn(services.folders, eventId, photos.first().path);
     const QList<FoundPhoto> present = co_await listing;
-    const auto remove = [=, own = services.folders.fallback()] {
-        const QList<PhotoRemoval> removals = removeFromEventAlbum(photos, present, prints, negatives);
-        QList<RemovedPhotos::Removal> gone;
-        for (const PhotoRemoval &photo : removals)
-            if (!photo.left.contains(photo.path)) gone << RemovedPhotos::Removal{photo.batch, photo.path};
-        RemovedPhotos::add(own, eventId, gone);
-        return removals;
-    };
+    const auto remove = [=] { return removeFromEventAlbum(photos, present, prints, negatives); };
     auto removing = async::inOwnThread(remove);
     const QList<PhotoRemoval> removals = co_await removing;
     QStringList left;

@@ -21,14 +21,13 @@ static QJsonArray withoutPictures(const QJsonArray &templates) {
 
 void LastResults::keep(std::function<QJsonObject()> result) {
     results_.push_back({std::move(result), QDeadlineTimer(10min)});
-    wasAtWelcome_ = hasNextBegun_ = false;
+    hasNextBegun_ = false;
 }
 
 QJsonValue LastResults::shownIn(const QString &phase) {
-    hasNextBegun_ = hasNextBegun_ || (wasAtWelcome_ && phase != "welcome" && phase != "unavailable");
+    if (phase != "welcome" && phase != "unavailable") hasNextBegun_ = true;
     std::erase_if(results_, [](const Result &each) { return each.end.hasExpired(); });
     if (phase != "welcome" || results_.empty() || hasNextBegun_) return QJsonValue::Null;
-    wasAtWelcome_ = true;
     return results_.back().state();
 }
 

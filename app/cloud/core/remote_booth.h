@@ -32,7 +32,7 @@ private:
         QDeadlineTimer end;
     };
     std::vector<Result> results_;
-    bool wasAtWelcome_ = false, hasNextBegun_ = false;
+    bool hasNextBegun_ = false;
 };
 
 // Lets guests steer the booth from their phones. The phones speak with the maker's server, and so does the booth: it
@@ -63,12 +63,13 @@ public:
     // What phones can choose from. Without its pictures it always gets there; with them it may be too much for the
     // line.
     void offerTemplates(const QJsonArray &templates, bool hasPictures);
-    void keepResult(std::function<QJsonObject()> result) {
+    void keepResult(std::function<QJsonObject()> result) { // of guests who go home now
         results_.keep([result = std::move(result), group = group_] {
             QJsonObject told = result();
             told["group"] = group;
             return told;
         });
+        isWelcoming_ = true; // the next ones may begin before a phone has seen the start page
     }
 
     // What phones see of a page that isn't theirs.

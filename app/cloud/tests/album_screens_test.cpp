@@ -423,12 +423,12 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     EXPECT_TRUE(QDir(stick.path()).isEmpty());
 }
 
-// The photos were copied to a larger disk. The former one is still there, or comes back after weeks in a drawer.
+// The photos were copied to a larger disk, and the former one is still there.
 TEST_F(AlbumScreensTest, ADeletedPhotoIsGoneFromEveryCopyOfItsDisk) {
     const Event event = booth_.add("婚礼");
     const PhotoGroup guest = guestOf(event, 3);
     ASSERT_TRUE(allGoUp());
-    const QString former = booth_.folder + "/photos", larger = booth_.folder + "/larger", drawer = "drawer";
+    const QString former = booth_.folder + "/photos", larger = booth_.folder + "/larger";
     ASSERT_EQ(QProcess::execute("cp", {"-a", former, larger}), 0);
     ASSERT_TRUE(async::wait(booth_.folders.setMainRoot(larger)));
     async::wait(album_.rescan());
@@ -436,31 +436,19 @@ TEST_F(AlbumScreensTest, ADeletedPhotoIsGoneFromEveryCopyOfItsDisk) {
     ASSERT_TRUE(waitFor([&] { return model.eventCount() == 1; }));
     model.openAlbum(model.events().first());
     EventAlbumModel &album = *model.album();
-    const auto removeFirst = [&](int left) {
-        album.tap(0);
-        album.removeChosen();
-        return waitFor([&] { return album.count() == left && !album.property("busy").toBool(); });
-    };
     ASSERT_TRUE(waitFor([&] { return album.count() == 3; }));
-    ASSERT_TRUE(removeFirst(2));
+    album.tap(0);
+    album.removeChosen();
+    ASSERT_TRUE(waitFor([&] { return album.count() == 2 && !album.property("busy").toBool(); }));
     for (const QString &disk : {former, larger})
         EXPECT_EQ(photosIn(disk + "/婚礼", {PhotoKind::Beauty}).size(), 2);
 
-    ASSERT_TRUE(QDir(booth_.folder).rename("photos", drawer));
-    ASSERT_TRUE(removeFirst(1));
-    ASSERT_TRUE(QDir(booth_.folder).rename(drawer, "photos"));
-    async::wait(album_.rescan());
     async::wait(booth_.backfill.run());
-    EXPECT_EQ(async::wait(album_.countPhotos(event.id)), 1);
-    EXPECT_EQ(booth_.uploads.count(UploadStatus::Success), 1);
+    EXPECT_EQ(async::wait(album_.countPhotos(event.id)), 2);
+    EXPECT_EQ(booth_.uploads.count(UploadStatus::Success), 2);
     EXPECT_EQ(booth_.uploads.count(UploadStatus::Pending) + booth_.uploads.count(UploadStatus::Uploading), 0);
     const QStringList inCloud = photosIn(*server_).keys();
-    EXPECT_EQ(inCloud.filter(guest.batch).size(), 1) << inCloud.join(' ').toStdString();
-
-    // Made anew, it is there again.
-    booth_.shoot(guest, picture("red"), 1);
-    async::wait(album_.rescan());
-    EXPECT_EQ(async::wait(album_.countPhotos(event.id)), 2);
+    EXPECT_EQ(inCloud.filter(guest.batch).size(), 2) << inCloud.join(' ').toStdString();
 }
 
 TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {

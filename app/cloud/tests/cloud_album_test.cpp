@@ -197,6 +197,26 @@ TEST(AlbumSite, TheWayBackFromOutsideLeadsToThePagesEvent) {
     EXPECT_EQ(shown(AlbumDoor::Venue, "/e/Bea")["archive"], "Bea") << "all of it at once";
 }
 
+// Both booths count from D0001, and the order of their disks changes.
+TEST(AlbumSite, AnOpenPageLeadsToNoOtherGuestsPhoto) {
+    const QTemporaryDir folder;
+    const auto folderOf = [&](const QString &disk, const BatchId &guest) {
+        const QString path = folder.filePath(disk + "/Anna"), photo = path + "/合成图/D0001.jpg";
+        QDir().mkpath(QFileInfo(photoInfoFile(photo)).path());
+        replaceFile(photoInfoFile(photo), toJson({.number = "D0001", .batch = guest}));
+        return AlbumFolder{
+            path, QDateTime::currentDateTime(), {"evt-1", "Anna"}, {{photo, PhotoKind::Composed}}, {guest}};
+    };
+    const AlbumFolder own = folderOf("own", "20260101_120000"), other = folderOf("other", "20260101_120001");
+    AlbumSite site(folder.filePath("thumbnails"));
+    for (const QList<AlbumFolder> &disks : {QList{own, other}, QList{other, own}}) {
+        site.show({AlbumIndex(disks), {}, {}});
+        for (const QByteArray name : {"D0001.jpg", "D0001~2.jpg"})
+            EXPECT_EQ(site.answer(AlbumDoor::Venue, {"/p/evt-1~20260101_120000/composed/" + name, "phone"}).file,
+                      own.photos.first().path);
+    }
+}
+
 // Each reads all photos of a party from the disk on which new ones are being saved.
 TEST(CloudAlbum, GivesOutThirtyArchivesAtATime) {
     QTemporaryDir folder;

@@ -2,7 +2,6 @@
 
 #include "base/background.h"
 #include "cloud/album/album_index.h"
-#include "photos/removed_photos.h"
 
 #include <QFileInfo>
 
@@ -45,8 +44,7 @@ struct Found {
     QList<Moved> moved;
 };
 
-Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks,
-                 const RemovedPhotos &removed) {
+Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
     QHash<QString, UploadTaskRef> byPath, byKey;
     for (const UploadTaskRef &task : tasks) {
         byPath.insert(task->path, task);
@@ -57,7 +55,7 @@ Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kind
         const QString name = QFileInfo(folder.path).fileName();
         const BatchId own = isBatchFolderName(name) ? name : QString();
         for (const FoundPhoto &photo : photosIn(folder.path, kinds)) {
-            if (!goesUp(photo.path) || removed.contains(folder.event.eventId, photo.path)) continue;
+            if (!goesUp(photo.path)) continue;
             if (const UploadTaskRef task = byPath.value(photo.path); task && isCaredFor(*task, photo.path)) continue;
             const BatchId batch = batchOfPhoto(photo.path).value_or(own);
             if (batch.isEmpty() || (!own.isEmpty() && batch != own)) continue;
@@ -112,8 +110,8 @@ QCoro::Task<> UploadBackfill::search() {
     auto listing = folders_.album({});
     EventFolders::Album album = co_await listing;
     album.folders.removeIf([this](const AlbumFolder &folder) { return !uploads_.isOurs(folder.event.eventId); });
-    const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks(), own = folders_.fallback()] {
-        return findPhotos(folders, kinds, tasks, RemovedPhotos(own));
+    const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks()] {
+        return findPhotos(folders, kinds, tasks);
     };
     auto finding = async::inBackground(find);
     const Found found = co_await finding;

@@ -1,7 +1,6 @@
 #include "gallery/gallery_list.h"
 #include "gallery/photos_behind.h"
 #include "gallery/tests/archive.h"
-#include "photos/removed_photos.h"
 #include "testing/wait.h"
 
 #include <QProcess>
@@ -159,11 +158,6 @@ TEST_F(Gallery, ShowsEachPrintOnceWhenTheirDiskHasAnotherPath) {
     ASSERT_EQ(QProcess::execute("cp", {"-a", folder.filePath("photos 1"), folder.filePath("photos")}), 0);
     async::wait(gallery->refresh());
     EXPECT_EQ(gallery->prints().size(), 1u);
-
-    // People have deleted it in the album while this disk was away.
-    RemovedPhotos::add(booth->folders.fallback(), copy->eventId, {{copy->batch, copy->path()}});
-    async::wait(gallery->refresh());
-    EXPECT_TRUE(gallery->prints().empty());
 }
 
 // The operator chose a folder in the one of before, or, with an earlier release, even an event's.

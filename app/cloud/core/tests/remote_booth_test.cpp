@@ -46,8 +46,8 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     page_.phase = "result";
     ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "result"; }));
     const int guests = group();
-    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}, {"albumUrl", "https://photos.example/e/1"}}; });
     EXPECT_EQ(shown(), "");
+    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}, {"albumUrl", "https://photos.example/e/1"}}; });
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return shown() == "这一刻"; }));
     EXPECT_EQ(group(), guests) << "their phones tell them from the next ones by it";
@@ -57,6 +57,8 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     const QJsonObject album = look(link)["state"].toObject()["earlierAlbums"].toArray().at(0).toObject();
     EXPECT_EQ(album["group"], guests);
     EXPECT_EQ(album["albumUrl"], "https://photos.example/e/1") << "it may get there when they have gone";
+    remote_->keepResult([] { return QJsonObject{{"title", "下一组"}}; });
+    EXPECT_TRUE(waitFor([&] { return group() == guests + 2; })) << "others begin before phones see the start page";
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; }));
     EXPECT_EQ(shown(), "");
