@@ -11,18 +11,22 @@
 struct InstantPrinter : PrintDriver {
     QList<PrinterInfo> printers{{.id = "instant:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP"}};
     int jobs = 0;
+    QStringList orders;
     int stuck = 0; // so many first ones
 
     QString id() const override { return "instant"; }
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>(printers); }
-    QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
+    QCoro::Task<QString> submit(PrintOrder order) override {
+        orders << order.jobRef;
+        co_return "DS620-" + QString::number(++jobs);
+    }
     QCoro::Task<DriverJobState> jobState(QString, QString job) override {
         const bool isStuck = job.section('-', 1).toInt() <= stuck;
         co_return DriverJobState{isStuck ? PrintJobStatus::Error : PrintJobStatus::Done};
     }
-    QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override {
-        co_return DriverJobState{PrintJobStatus::Queued}; // it has none that it didn't take
+    QCoro::Task<DriverJobState> stateOfOrder(QString, QString order) override {
+        co_return DriverJobState{orders.contains(order) ? PrintJobStatus::Done : PrintJobStatus::Queued};
     }
     QCoro::Task<> cancel(QString, QString) override { co_return; }
 };
