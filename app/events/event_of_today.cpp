@@ -143,6 +143,12 @@ const Event *EventOfToday::shown() const {
     return isPast || present.isActiveOn() || present.isChosen() ? active : nullptr;
 }
 
+bool EventOfToday::isSucceeded(const Event &event) const {
+    const Event *const here = guests().event();
+    const bool isNext = here && !dayOf(*here) && scheduleTime(*here) > scheduleTime(event);
+    return isNext && expectedEnd(event) < QDateTime::currentDateTime();
+}
+
 const Event *EventOfToday::staying() const {
     const WhoseGuests present = guests();
     const Event *const event = present.event();

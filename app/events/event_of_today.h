@@ -51,6 +51,9 @@ public:
     using IsOurs = std::function<bool(const QString &eventId)>;
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
+    // Whether the booth has gone on to another party that somebody has planned.
+    bool isSucceeded(const Event &event) const;
+
     // What stays the active event though another one is planned for later: this booth's guests are there. Mostly null.
     const Event *staying() const;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "beauty/beauty_service.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "photographer/delivery_archive.h"
 #include "photographer/photographer_print.h"
 #include "photographer/photographer_templates.h"
@@ -18,6 +18,7 @@ public:
     struct Services {
         JobStore &jobs;
         EventService &events;
+        EventOfToday &today;
         PhotoArchive &archive;
         PhotoNumbering &numbering;
         CompositeStore &composites;
@@ -56,6 +57,7 @@ public:
 signals:
     void told(const QString &status); // for the operator
     void retouchTold(const QString &status);
+    void leftUnprinted(const QString &photo); // the operator decides about it
 
 private:
     QCoro::Task<> retouch(JobRef job);

@@ -95,7 +95,7 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
         co_return *owner;
     }
     const bool isFromCard = job.eventId.isEmpty() && job.source == PhotographerSource::Folder;
-    if (job.eventId.isEmpty()) co_await today_.renew();
+    if (job.eventId.isEmpty()) co_await services_.today.renew();
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
     const auto inTurn = [this, job, isFromCard] { return takeNow(job, isFromCard); };

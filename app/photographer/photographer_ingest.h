@@ -8,9 +8,9 @@
 // own, the photo has its number, and its print is on the way.
 class PhotographerIngest {
 public:
-    PhotographerIngest(const PhotographerPipeline::Services &services, EventOfToday &today, JobSettings &settings,
+    PhotographerIngest(const PhotographerPipeline::Services &services, JobSettings &settings,
                        PhotographerPipeline &pipeline)
-        : services_(services), today_(today), settings_(settings), numbers_(services.archive, services.numbering),
+        : services_(services), settings_(settings), numbers_(services.archive, services.numbering),
           pipeline_(pipeline) {}
 
     // The same photo again is the same job, and prints no second time. Throws with one of the codes below, with that of
@@ -33,7 +33,6 @@ private:
     std::optional<Event> eventOf(const PhotographerJob &job) const;
 
     const PhotographerPipeline::Services services_;
-    EventOfToday &today_;
     JobSettings &settings_;
     JobNumbers numbers_;
     PhotographerPipeline &pipeline_;

@@ -13,6 +13,7 @@ PhotographerPipeline::PhotographerPipeline(const Services &services, JobSettings
       steps_(services, deliveries_) {
     connect(&steps_, &JobSteps::told, this, &PhotographerPipeline::setStatus);
     connect(&steps_, &JobSteps::retouchTold, this, &PhotographerPipeline::setRetouchStatus);
+    connect(&steps_, &JobSteps::leftUnprinted, this, &PhotographerPipeline::askForReview);
     connect(&services_.printers, &PrinterService::jobsChanged, this, &PhotographerPipeline::noteCancelled);
     connect(&services_.events, &EventService::eventReturned, this,
             [this] { async::detach(this, resume(), [](const Problem &problem) { log(problem.logged()); }); });
@@ -203,8 +204,7 @@ QCoro::Task<PhotographerPipeline::Made> PhotographerPipeline::make(QString key, 
         co_await saving;
         deliveries_.clearInbox(*job);
         setStatus(job->error);
-        reviews_ << job->name();
-        emit reviewNeeded(reviews_);
+        askForReview(job->name());
         co_return Made(Next::Leave, {});
     }
     auto making = steps_.make(job);
@@ -289,6 +289,11 @@ void PhotographerPipeline::setStatus(const QString &status) {
     log(status);
     status_ = status;
     emit statusChanged();
+}
+
+void PhotographerPipeline::askForReview(const QString &photo) {
+    reviews_ << photo;
+    emit reviewNeeded(reviews_);
 }
 
 void PhotographerPipeline::setRetouchStatus(const QString &status) {

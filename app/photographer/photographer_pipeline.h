@@ -47,7 +47,7 @@ public:
 signals:
     void statusChanged();
     void failed(const QString &message);
-    void reviewNeeded(const QStringList &photos); // whose prints may or may not have come out
+    void reviewNeeded(const QStringList &photos); // whose prints may not have come out
 
 private:
     struct Waiting {
@@ -74,6 +74,7 @@ private:
     void noteCancelled();
     void leave(const QString &key);
     void setStatus(const QString &status);
+    void askForReview(const QString &photo);
 
     const Services services_;
     JobSettings &settings_;

@@ -26,20 +26,14 @@ struct PhotographerBooth : GalleryBooth {
     CaptureTaskStore tasks{booth.folder};
     JobStore jobs{booth.folder + "/photographer_jobs"};
     bool isServing = false; // a guest
-    const PhotographerPipeline::Services room{jobs,
-                                              booth.events,
-                                              booth.archive,
-                                              booth.numbering,
-                                              booth.composites,
-                                              tasks,
-                                              composer,
-                                              beauty,
-                                              printers,
-                                              profiles,
-                                              [this] { return isServing || composer.isBusy(); }};
+    const PhotographerPipeline::Services room{
+        jobs,          booth.events,    booth.today,
+        booth.archive, booth.numbering, booth.composites,
+        tasks,         composer,        beauty,
+        printers,      profiles,        [this] { return isServing || composer.isBusy(); }};
     JobSettings settings{templates, looks};
     PhotographerPipeline pipeline{room, settings};
-    PhotographerIngest ingest{room, booth.today, settings, pipeline};
+    PhotographerIngest ingest{room, settings, pipeline};
     const SettlingFiles::Pace pace;
     PhotographerWatcher watcher{booth.config, booth.folders, ingest, pace};
     RetouchExchange retouching{booth.folder + "/photographer_retouch",

@@ -391,6 +391,34 @@ TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
 }
 
 // The photo waits for its retoucher, the operator cancels the print, and the booth is switched off meanwhile.
+// As from a booth that was closed before they were made, or from a retouching program.
+TEST_F(PhotographerTest, WhatIsLeftOfYesterdayIsNotForTodaysGuests) {
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    async::wait(booth->booth.events.edit(party.id, [&](Event &event) {
+        event.date = yesterday;
+        event.end = yesterday.addSecs(3600);
+    }));
+    QStringList told;
+    QObject::connect(&booth->pipeline, &PhotographerPipeline::reviewNeeded,
+                     [&](const QStringList &photos) { told = photos; });
+    const auto take = [&](const QString &id, int number, const QDateTime &receivedAt) {
+        PhotographerJob job = upload(id, number);
+        job.receivedAt = receivedAt;
+        async::wait(booth->ingest.take(job));
+        ASSERT_TRUE(waitFor([&] { return isDone(id); }));
+    };
+    take("studio", 1, yesterday); // nobody's party is on
+    const Event wish{.name = "今天的婚礼", .date = QDateTime::currentDateTime()};
+    async::wait(booth->booth.events.activate(async::wait(booth->booth.events.create(wish)).id));
+    take("left", 2, yesterday);
+    take("meant", 3, QDateTime::currentDateTime());
+    EXPECT_EQ(booth->ordered("studio"), 1);
+    EXPECT_EQ(booth->ordered("left"), 0);
+    EXPECT_EQ(booth->ordered("meant"), 1);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(originals().size(), 3);
+}
+
 TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
     party = booth->addParty("thirdParty");
     const auto handOver = [](JobDocument, Event) -> QCoro::Task<> { co_return; };

@@ -6,6 +6,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
                                    BeautyRoom &beauty, AlbumRoom &album, AccountRoom &account, CloudRoom &cloud)
     : jobs(core.paths.dataFolder() + "/photographer_jobs"), services{jobs,
                                                                      events.events,
+                                                                     events.today,
                                                                      events.archive,
                                                                      events.numbering,
                                                                      events.composites,
@@ -21,7 +22,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
       settings(templates.templates, beauty.settings), pipeline(services, settings),
       retouching(core.paths.dataFolder() + "/photographer_retouch",
                  [this](QString key, QStringList photos) { return pipeline.takeBack(key, photos); }),
-      ingest(services, events.today, settings, pipeline), watcher(core.config, events.folders, ingest),
+      ingest(services, settings, pipeline), watcher(core.config, events.folders, ingest),
       numbers(events.archive, events.numbering),
       uploads({core.preferences, events.events, events.today, templates.templates, ingest, numbers, jobs, watcher}),
       sync({account.api, cloud.storage, core.config, core.preferences, events.events, events.today, templates.templates,
