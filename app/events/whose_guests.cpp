@@ -6,10 +6,9 @@ const QString ending = QStringLiteral(" 活动");
 constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
 constexpr qint64 busyBreak = 60 * 60;        // between guests who surely are of one party
 
-// In the night it is still the evening before.
-QDate eveningOf(const QDateTime &time) { return time.addSecs(-longestBreak).date(); }
-
 } // namespace
+
+QDate eveningOf(const QDateTime &time) { return time.addSecs(-longestBreak).date(); }
 
 QString nameForDay(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
 

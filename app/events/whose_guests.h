@@ -9,6 +9,9 @@
 QString nameForDay(const QDate &day);
 std::optional<QDate> dayOf(const Event &event);
 
+// Parties go past midnight: in the night it is still the evening before.
+QDate eveningOf(const QDateTime &time);
+
 // Until when an event may have guests: parties take longer than planned.
 QDateTime lastsUntil(const Event &event, const QDateTime &lastGuests);
 

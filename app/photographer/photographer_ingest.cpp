@@ -45,7 +45,9 @@ bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
 }
 
 // Who copied a card into the wrong event notices that the same day. Whatever is deleted later was tidied up.
-bool isOfToday(const JobDocument &job) { return job.job.receivedAt > QDateTime::currentDateTime().addDays(-1); }
+bool isOfToday(const JobDocument &job) {
+    return eveningOf(job.job.receivedAt) == eveningOf(QDateTime::currentDateTime());
+}
 
 // A disk that is away keeps its photos.
 bool isDeletedFromAlbum(const JobDocument &job) {
@@ -58,8 +60,8 @@ QString nameOfEvent(const JobDocument &job) {
     return event ? event->name : QString();
 }
 
-// The job of a photo that somebody has renamed while it waits. The booth's own copy tells its size: the inbox may lie on
-// a slow disk.
+// The job of a photo that somebody has renamed while it waits. The booth's own copy tells its size: the inbox may lie
+// on a slow disk.
 QString ownerOfRenamed(const QString &photo, const JobsInHand &known, const JobStore &jobs) {
     const QFileInfo renamed(photo);
     for (auto file = known.files.begin(); file != known.files.end(); ++file) {

@@ -333,7 +333,7 @@ TEST_F(PhotographerTest, OnlyWhatIsDeletedTheSameDayIsFree) {
         const QString id = QStringLiteral("sd_IMG_%1_JPG_%2").arg(number).arg(photo(number).size());
         copy(number);
         JobDocument job = booth->job(party, id);
-        if (isOld) job.job.receivedAt = job.job.receivedAt.addDays(-2);
+        if (isOld) job.job.receivedAt = job.job.receivedAt.addDays(-1);
         async::wait(booth->jobs.save(job));
         if (isEventDeleted)
             async::wait(booth->booth.events.remove(party.id));
