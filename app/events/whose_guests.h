@@ -15,13 +15,16 @@ QDate eveningOf(const QDateTime &time);
 // Until when an event may have guests: parties take longer than planned.
 QDateTime lastsUntil(const Event &event, const QDateTime &lastGuests);
 
-// Whose guests come to the booth now: a rule without I/O.
+// Whose guests come to the booth now: a rule without I/O. Its test is a table of evenings.
 //
-// Each event claims them for a time: a planned one from the morning of its day until four hours after its end, the
-// active one without an end until somebody ends it, the day's own on its day and while its party goes on. Of two that
-// follow each other the nearer one has them, so that the booth goes on with the next one halfway between them. What
-// the operator has chosen comes before all of that. In a store with several booths, an event of which this one has no
-// photos may be another one's: that takes none of the guests who still come.
+// 1. The event that the operator chose this evening has them until its end. Outside of its time, as for a guest who
+//    comes back the day after, it has them until halfway to the next one, or for an hour beside one that is on.
+// 2. Else each event claims them for a time: a planned one from the morning of its day until four hours after its end,
+//    the active one without an end until somebody ends it, the day's own on its day and while its party goes on. The
+//    nearest one has them, so that the booth goes on with the next party halfway between two.
+// 3. Of several at the same time it is the active one, or the only one with photos of this booth.
+//
+// In a store with several booths the next party may be another one's: it takes none of the guests who still come.
 class WhoseGuests {
 public:
     struct Booth {
@@ -37,7 +40,7 @@ public:
     };
     explicit WhoseGuests(const Booth &booth);
 
-    // Null: those of the day's own, which may have yet to be made, or of one of several.
+    // Null: the day's own, which may have yet to be made, gets them.
     const Event *event() const;
 
     // The operator means the active one: until its end, or for some guests outside of its time.
@@ -49,8 +52,9 @@ public:
     // What can be meant by an operator who opens the booth for the next party.
     QList<const Event *> planned() const;
 
-    // In a store with several booths: the event's guests are at this one, though it should have ended.
+    // In a store with several booths: whether the event's guests still come to this one, though it should have ended,
     bool isStillHere(const Event &event) const;
+    // and whether none ever did.
     bool mayBeElsewhere(const Event &event) const;
 
 private:
