@@ -168,7 +168,8 @@ QCoro::Task<> EventEditorModel::create() {
     const QPointer self = this;
     const Services services = services_; // the page may close meanwhile
     EventDraft typed = draft_;
-    const bool isForNow = typed.start == opened_.start; // who gives no time is at the party
+    // Who gives no time is at the party, unless another one's guests are: then it is as the page shows it.
+    const bool isForNow = typed.start == opened_.start && !services.today.isPartyOn();
     if (isForNow) typed.start = QDateTime::currentDateTime();
     auto preparing = prepare(typed, EventDraft(), services);
     const EventDraft draft = co_await preparing;

@@ -149,6 +149,12 @@ bool EventOfToday::isSucceeded(const Event &event) const {
     return isNext && expectedEnd(event) < QDateTime::currentDateTime();
 }
 
+bool EventOfToday::isPartyOn() const {
+    const WhoseGuests present = guests();
+    const Event *const event = present.event();
+    return event && !dayOf(*event) && present.hasGuests(*event);
+}
+
 const Event *EventOfToday::staying() const {
     const WhoseGuests present = guests();
     const Event *const event = present.event();

@@ -57,10 +57,12 @@ QList<const Event *> WhoseGuests::planned() const {
     return WhoseGuests(booth).nearest();
 }
 
+bool WhoseGuests::hasGuests(const Event &event) const { return isRecent(lastOf(event), busyBreak); }
+
 bool WhoseGuests::isStillHere(const Event &event) const {
     const QDateTime last = lastOf(event), begin = scheduleTime(event);
     // Later, its last guests may have been those of the next one at this booth.
-    if (const auto end = scheduleEnd(event)) return isRecent(last, busyBreak) && end->secsTo(booth_.now) <= 2 * 60 * 60;
+    if (const auto end = scheduleEnd(event)) return hasGuests(event) && end->secsTo(booth_.now) <= 2 * 60 * 60;
     const bool hadOneEvening = last.isValid() && begin.daysTo(last) <= 1; // a studio's goes on for months
     return isRecent(last, longestBreak) || (!dayOf(event) && begin.daysTo(booth_.now) > 7 && !hadOneEvening);
 }

@@ -52,6 +52,9 @@ public:
     // What can be meant by an operator who opens the booth for the next party.
     QList<const Event *> planned() const;
 
+    // Whether some have just been here.
+    bool hasGuests(const Event &event) const;
+
     // In a store with several booths: whether the event's guests still come to this one, though it should have ended,
     bool isStillHere(const Event &event) const;
     // and whether none ever did.

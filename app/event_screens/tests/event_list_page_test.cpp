@@ -289,21 +289,28 @@ TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesThisEveningsEventAsItIs) {
     open();
     const Event wish{.name = "今晚的婚礼", .date = QDateTime::currentDateTime()};
     const QString tonight = async::wait(events.create(wish)).id;
-    async::wait(events.choose(tonight));
-    for (const bool isOn : {true, false}) {
-        if (!isOn) async::wait(events.setStatus(tonight, EventStatus::Completed));
+    const auto plan = [&](int months) {
         model->edit("");
-        edit([](EventDraft &draft) {
+        edit([&](EventDraft &draft) {
             draft.name = "下月的婚礼";
-            draft.start = draft.start.addMonths(1);
+            draft.start = draft.start.addMonths(months);
             draft.templateIds = QStringList{"tpl-001"};
         });
         model->editor()->save();
-        ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
-        EXPECT_EQ(events.activeEvent()->id == tonight, isOn);
-        EXPECT_EQ(events.chosenAt().isValid(), isOn);
-        EXPECT_EQ(notices.text().contains("今晚的婚礼"), isOn) << notices.text().toStdString();
+        EXPECT_TRUE(waitFor([&] { return !model->editor(); }));
+    };
+    async::wait(events.choose(tonight));
+    async::wait(booth.room.booth.today.findForGuests());
+    for (const int months : {0, 1}) { // as the page shows it, or at a time of its own
+        plan(months);
+        EXPECT_EQ(events.activeEvent()->id, tonight);
+        EXPECT_TRUE(events.chosenAt().isValid());
+        EXPECT_TRUE(notices.text().contains("今晚的婚礼")) << notices.text().toStdString();
     }
+    async::wait(events.setStatus(tonight, EventStatus::Completed));
+    plan(1);
+    EXPECT_NE(events.activeEvent()->id, tonight);
+    EXPECT_FALSE(events.chosenAt().isValid());
 }
 
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
