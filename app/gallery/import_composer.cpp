@@ -71,13 +71,7 @@ QCoro::Task<QString> ImportComposer::retouched(QString photo) {
     auto processing = services_.beauty.processByEngine(look, original);
     const QByteArray result = co_await processing;
     const QString stem = folder_->filePath(QStringLiteral("photo-%1").arg(retouched_.size() + 1));
-    const auto write = [photo, stem, result] {
-        const QByteArray content = cutOutLike(readPhoto(photo), result);
-        const QString path = stem + photoExtension(content);
-        writeSynced(path, content);
-        return path;
-    };
-    auto writing = async::inOwnThread(write);
+    auto writing = async::inOwnThread([photo, stem, result] { return writeRetouched(photo, result, stem); });
     const QString path = co_await writing;
     retouched_[photo] = path;
     co_return path;

@@ -260,7 +260,7 @@ QCoro::Task<> ImportPreviewModel::order(int copies) {
 void ImportPreviewModel::keepStyled() {
     if (effect_ && effect_->keepBehind()) return;
     const auto isStyled = [](const ImportSheet &sheet) { return !sheet.frames.isEmpty(); };
-    if (std::ranges::any_of(order_.sheets, isStyled))
+    if (problem_.isEmpty() && std::ranges::any_of(order_.sheets, isStyled))
         services_.import.start(order_, services_.printing.desk().notices.answer());
 }
 

@@ -194,12 +194,7 @@ QCoro::Task<> JobSteps::retouchHere(JobRef job) {
         faces += result.faces;
         const QString stem =
             QStringLiteral("%1/processed_%2").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
-        const auto write = [photo, stem, jpeg = result.jpeg] {
-            const QByteArray content = cutOutLike(readPhoto(photo), jpeg);
-            const QString path = stem + photoExtension(content);
-            replaceFile(path, content);
-            return path;
-        };
+        const auto write = [photo, stem, jpeg = result.jpeg] { return writeRetouched(photo, jpeg, stem); };
         auto writing = async::inBackground(write);
         const QString path = co_await writing;
         qInfo().noquote() << QStringLiteral("[PhotographerRetouch] 本地美颜完成 %1B → %2B (%3ms)")

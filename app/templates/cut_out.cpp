@@ -1,5 +1,7 @@
 #include "templates/cut_out.h"
 
+#include "base/files.h"
+#include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
 #include "templates/png_file.h"
 
@@ -28,4 +30,11 @@ QByteArray cutOutLike(const QByteArray &original, const QByteArray &retouched) {
         }
     }
     return isTransparent ? encodePng(picture) : retouched;
+}
+
+QString writeRetouched(const QString &original, const QByteArray &retouched, const QString &stem) {
+    const QByteArray photo = cutOutLike(readPhoto(original), retouched);
+    const QString path = stem + photoExtension(photo);
+    replaceFile(path, photo);
+    return path;
 }

@@ -6,8 +6,8 @@
 #include <QCoreApplication>
 #include <QTimer>
 
-// Calls `leave` when the people before the booth have gone: nobody has touched it for so long, and nobody waits for
-// what it is busy with. It ends with its owner.
+// Calls `leave` when the people before the booth have gone: nobody has touched it or its keys for so long, and
+// nobody waits for what it is busy with. It ends with its owner.
 class GuestPatience : public QTimer {
 public:
     GuestPatience(std::chrono::milliseconds patience, QObject &owner, std::function<bool()> isBusy,
@@ -33,7 +33,8 @@ public:
 
 protected:
     bool eventFilter(QObject *target, QEvent *event) override {
-        if (isActive() && target->isWindowType() && pressedPlace(*event)) start();
+        const bool isUse = pressedPlace(*event) || event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel;
+        if (isUse && isActive() && target->isWindowType()) start();
         return false;
     }
 

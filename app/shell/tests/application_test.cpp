@@ -278,12 +278,14 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
 }
 
 TEST_F(ApplicationTest, WhatNobodyUsesIsTheGuestsAgain) {
-    const auto patience = 500ms;
-    Core &core = start(patience);
-    core.mode.set(AppMode::admin);
-    core.navigator.openRoute("/settings");
+    Core &core = start(500ms);
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
+    QTest::qWait(1000);
+    EXPECT_EQ(core.navigator.currentRoute(), "/settings") << "the operator prepares the evening";
+    ASSERT_TRUE(page::click(window, "leaveConsole"));
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
     core.exit.ask();
-    QTest::qWait(int((2 * patience).count()));
+    QTest::qWait(1000);
     EXPECT_EQ(core.navigator.currentRoute(), "/settings") << "somebody thinks about a question";
     ASSERT_TRUE(page::click(window, "dialogCancel"));
     EXPECT_TRUE(waitFor([&] { return core.mode.isKiosk(); }));
