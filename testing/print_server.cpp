@@ -3,6 +3,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QThread>
 #include <csignal>
 
 PrintServer &PrintServer::running() {
@@ -71,7 +72,11 @@ void PrintServer::stop() {
     ::kill(server, SIGTERM);
     restarted_.waitForFinished();
     const QString process = "/proc/" + QString::number(server) + "/exe"; // gone, or nobody has collected it yet
-    if (!waitFor([&] { return QFile::symLinkTarget(process).isEmpty(); })) qFatal("the print server stays");
+    const QDeadlineTimer limit(60'000);
+    while (!QFile::symLinkTarget(process).isEmpty()) { // without events: the program may be at its end
+        if (limit.hasExpired()) qFatal("the print server stays");
+        QThread::msleep(5);
+    }
 }
 
 void PrintServer::start() {
