@@ -196,6 +196,7 @@ TEST_F(NegativeFoldersTest, NegativesThatWaitedComeFromWhereTheirPhotosAreNow) {
     negatives = begin();
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return away.entryList(QDir::Files).size() == 1; }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
 }
 
 TEST_F(NegativeFoldersTest, APhotoThatCannotBeReadHoldsUpNoOther) {
