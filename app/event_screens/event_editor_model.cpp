@@ -152,24 +152,28 @@ QCoro::Task<> EventEditorModel::readPicture(QString path) {
     emit changed();
 }
 
-void EventEditorModel::save() {
+QString EventEditorModel::partyNow() const {
+    const Event *const party = isNew() && draft_.start == opened_.start ? services_.today.party() : nullptr;
+    return party ? party->name : QString();
+}
+
+void EventEditorModel::save(bool isForNow) {
     if (!canSave()) return;
     isSaving_ = true;
     emit changed();
-    async::detach(this, isNew() ? create() : update(), [this](const Problem &problem) {
-        qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
-        const QString failure = isNew() ? "event_not_created" : "event_not_updated";
-        end(problem.code() == badRetouchFolders ? problem.text()
-                                                : services_.locale.text(failure, {{"reason", problem.text()}}));
-    });
+    async::detach(
+        this, isNew() ? create(isForNow && draft_.start == opened_.start) : update(), [this](const Problem &problem) {
+            qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
+            const QString failure = isNew() ? "event_not_created" : "event_not_updated";
+            end(problem.code() == badRetouchFolders ? problem.text()
+                                                    : services_.locale.text(failure, {{"reason", problem.text()}}));
+        });
 }
 
-QCoro::Task<> EventEditorModel::create() {
+QCoro::Task<> EventEditorModel::create(bool isForNow) {
     const QPointer self = this;
     const Services services = services_; // the page may close meanwhile
     EventDraft typed = draft_;
-    // Who gives no time is at the party, unless another one's guests are: then it is as the page shows it.
-    const bool isForNow = typed.start == opened_.start && !services.today.isPartyOn();
     if (isForNow) typed.start = QDateTime::currentDateTime();
     auto preparing = prepare(typed, EventDraft(), services);
     const EventDraft draft = co_await preparing;

@@ -149,10 +149,10 @@ bool EventOfToday::isSucceeded(const Event &event) const {
     return isNext && expectedEnd(event) < QDateTime::currentDateTime();
 }
 
-bool EventOfToday::isPartyOn() const {
+const Event *EventOfToday::party() const {
     const WhoseGuests present = guests();
     const Event *const event = present.event();
-    return event && !dayOf(*event) && present.hasGuests(*event);
+    return event && !dayOf(*event) && present.hasGuests(*event) ? event : nullptr;
 }
 
 const Event *EventOfToday::staying() const {

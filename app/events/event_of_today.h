@@ -54,8 +54,8 @@ public:
     // Whether the booth has gone on to another party that somebody has planned.
     bool isSucceeded(const Event &event) const;
 
-    // Whether guests of a planned party have just been here.
-    bool isPartyOn() const;
+    // The planned event whose guests have just been here. Mostly null.
+    const Event *party() const;
 
     // What stays the active event though another one is planned for later: this booth's guests are there. Mostly null.
     const Event *staying() const;

@@ -42,10 +42,11 @@ bool WhoseGuests::isChosen() const {
     if (!active_ || !chosen.isValid() || eveningOf(chosen) != eveningOf(now)) return false;
     const QDateTime end = endOf(*active_);
     if (chosen < end && hasCome(*active_)) return now <= end;
+    const QDateTime lately = hasCome(*active_) ? chosen : std::max(chosen, lastOf(*active_));
     const auto isNext = [&](const Event *other) { // halfway, or after an hour beside one that is on
         const QDateTime begin = scheduleTime(*other);
         if (begin > chosen) return now.secsTo(begin) < chosen.secsTo(now);
-        return !mayBeElsewhere(*other) && now <= endOf(*other) && !isRecent(chosen, busyBreak);
+        return !mayBeElsewhere(*other) && now <= endOf(*other) && !isRecent(lately, busyBreak);
     };
     return std::none_of(claims_.begin(), claims_.end(), isNext);
 }
@@ -97,7 +98,8 @@ bool WhoseGuests::isRecent(const QDateTime &time, qint64 seconds) const {
 }
 
 QDateTime WhoseGuests::lastOf(const Event &event) const {
-    return event.id == booth_.lastId ? booth_.lastGuests : QDateTime();
+    const bool isWrong = booth_.now.secsTo(booth_.lastGuests) > longestBreak; // the clock was
+    return event.id == booth_.lastId && !isWrong ? booth_.lastGuests : QDateTime();
 }
 
 // Where nobody has given one, the day's own has no more than its guests, and others end when the next one begins here,

@@ -2,8 +2,6 @@
 
 #include "ui/guest_patience.h"
 
-#include <QQuickWindow>
-
 RootView::RootView(const Shown &shown) : shown_(shown) {
     connect(&shown_.navigator, &Navigator::changed, this, &RootView::changed);
     connect(&shown_.mode, &AppModeHolder::changed, this, &RootView::changed);
@@ -34,9 +32,7 @@ void RootView::showPages(PageStack *pages) {
         const bool isMinimized = shown_.window.isMinimized();
         if (!shown_.navigator.wasGivenToGuests()) return true; // the operator prepares something
         if (shown_.mode.isKiosk()) return !isMinimized;
-        const QQuickItem *const focus = pages->window()->activeFocusItem();
-        const bool isWriting = focus && focus->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-        return isMinimized || isForGuests() || isWriting || pages->hasDialog() || unsaved() > 0;
+        return isMinimized || isForGuests() || pages->hasDialog() || unsaved() > 0;
     };
     new GuestPatience(shown_.patience, *pages, isUsed, [this] { returnToGuests(); });
 }

@@ -15,6 +15,7 @@ Dialog {
     readonly property int buttonHeight: dark ? 56 : 42 // guests stand
 
     signal confirmed
+    signal declined // by its button
 
     contentItem: ColumnLayout {
         spacing: 16
@@ -46,7 +47,10 @@ Dialog {
                 implicitHeight: dialog.buttonHeight
                 kind: dialog.dark ? AppButton.Outlined : AppButton.Plain
                 text: dialog.cancelLabel
-                onClicked: dialog.close()
+                onClicked: {
+                    dialog.close();
+                    dialog.declined();
+                }
             }
             AppButton {
                 objectName: "dialogConfirm"

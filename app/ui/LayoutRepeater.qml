@@ -7,5 +7,6 @@ Repeater {
         parent?.ensurePolished();
     }
 
-    onItemRemoved: Qt.callLater(forgetRows) // which comes before the rows are deleted
+    // That comes before the rows are deleted.
+    onItemRemoved: Qt.callLater(forgetRows) // qmllint disable
 }

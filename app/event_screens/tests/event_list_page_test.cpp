@@ -296,19 +296,31 @@ TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesThisEveningsEventAsItIs) {
             draft.start = draft.start.addMonths(months);
             draft.templateIds = QStringList{"tpl-001"};
         });
-        model->editor()->save();
-        EXPECT_TRUE(waitFor([&] { return !model->editor(); }));
+        EXPECT_TRUE(page::click(view, "saveEvent"));
     };
+    const auto isSaved = [&] { return waitFor([&] { return !model->editor(); }); };
     async::wait(events.choose(tonight));
     async::wait(booth.room.booth.today.findForGuests());
-    for (const int months : {0, 1}) { // as the page shows it, or at a time of its own
+    for (const int months : {0, 1}) {
         plan(months);
+        if (months == 0) { // who gives no time says whose the next guests are
+            EXPECT_TRUE(page::savePicture(view, "events_begin_question"));
+            ASSERT_TRUE(page::click(view, "dialogCancel"));
+        }
+        ASSERT_TRUE(isSaved());
         EXPECT_EQ(events.activeEvent()->id, tonight);
         EXPECT_TRUE(events.chosenAt().isValid());
         EXPECT_TRUE(notices.text().contains("今晚的婚礼")) << notices.text().toStdString();
     }
+    plan(0);
+    ASSERT_TRUE(page::click(view, "dialogConfirm"));
+    ASSERT_TRUE(isSaved());
+    EXPECT_NE(events.activeEvent()->id, tonight);
+    EXPECT_TRUE(events.chosenAt().isValid());
+    async::wait(events.setStatus(events.activeEvent()->id, EventStatus::Completed));
     async::wait(events.setStatus(tonight, EventStatus::Completed));
     plan(1);
+    ASSERT_TRUE(isSaved());
     EXPECT_NE(events.activeEvent()->id, tonight);
     EXPECT_FALSE(events.chosenAt().isValid());
 }

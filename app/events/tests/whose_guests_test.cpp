@@ -132,6 +132,8 @@ TEST(WhoseGuests, AreThoseOfThePartyThatIsOn) {
         {"the dinner is chosen early", "Lunch 12-15, Dinner 18-23", "11 choose Dinner, 13 Dinner, 18 Dinner"},
         {"next week's event is tried in the morning", "Tonight 18-23, Next 185-190",
          "9 choose Next, 9.2 Next, 17.5 Tonight, 22 Tonight"},
+        {"the next party has tomorrow's date, and is chosen when it comes", "Anna 14-, Carla 40-",
+         "13.9 choose Anna, 14 Anna, 16 Anna, 16.3 choose Carla, 16.4 Carla, 17.3 Carla, 17.9 Carla, 18.8 Carla"},
         {"two weddings at a time, one is chosen", "Anna 17-23, Bea 18-24",
          "16 choose Anna, 17 Anna, 18.5 Anna, 22.9 Anna, 24.2 Anna"},
         {"two weddings at a time, none is chosen", "Anna 17-23, Bea 18-24", "17.5 day 1, 20 day 1"},
@@ -183,4 +185,14 @@ TEST(WhoseGuests, AreThoseOfThePartyThatIsOn) {
         play(row, false);
     for (const Row &row : two)
         play(row, true);
+}
+
+TEST(WhoseGuests, AreTonightsAlsoIfTheClockWasAYearAheadYesterday) {
+    Evening evening{.isShared = true};
+    evening.plan("Yesterday -7-");
+    evening.plan("Wedding 18-23");
+    evening.activate("Yesterday", at(-7));
+    evening.lastId = "Yesterday";
+    evening.lastGuests = at(365 * 24);
+    EXPECT_EQ(evening.guests(18), "Wedding");
 }

@@ -169,7 +169,7 @@ TEST_F(PhotographerSyncTest, AGuestsPhotoForAPartyThatIsOverPrintsAtNoOther) {
     const Event other = booth.booth.add("草坪婚礼");
     move(other, 0);
     EXPECT_TRUE(isPrinted(other, fromAGuest));
-    move(other, -1);
+    move(other, -2);
     EXPECT_FALSE(isPrinted(other, fromAGuest));
     EXPECT_TRUE(isPrinted(other, {}));
     move(party, -30);
