@@ -152,8 +152,13 @@ QCoro::Task<> EventEditorModel::readPicture(QString path) {
     emit changed();
 }
 
+// Who gives an end has looked at the begin.
+bool EventEditorModel::isTimeOpen() const {
+    return draft_.start == opened_.start && !(draft_.end.isValid() && draft_.end > draft_.start);
+}
+
 QString EventEditorModel::partyNow() const {
-    const Event *const party = isNew() && draft_.start == opened_.start ? services_.today.party() : nullptr;
+    const Event *const party = isNew() && isTimeOpen() ? services_.today.party() : nullptr;
     return party ? party->name : QString();
 }
 
@@ -161,13 +166,12 @@ void EventEditorModel::save(bool isForNow) {
     if (!canSave()) return;
     isSaving_ = true;
     emit changed();
-    async::detach(
-        this, isNew() ? create(isForNow && draft_.start == opened_.start) : update(), [this](const Problem &problem) {
-            qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
-            const QString failure = isNew() ? "event_not_created" : "event_not_updated";
-            end(problem.code() == badRetouchFolders ? problem.text()
-                                                    : services_.locale.text(failure, {{"reason", problem.text()}}));
-        });
+    async::detach(this, isNew() ? create(isForNow && isTimeOpen()) : update(), [this](const Problem &problem) {
+        qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
+        const QString failure = isNew() ? "event_not_created" : "event_not_updated";
+        end(problem.code() == badRetouchFolders ? problem.text()
+                                                : services_.locale.text(failure, {{"reason", problem.text()}}));
+    });
 }
 
 QCoro::Task<> EventEditorModel::create(bool isForNow) {

@@ -91,6 +91,7 @@ signals:
     void saved();
 
 private:
+    bool isTimeOpen() const;
     QCoro::Task<> create(bool isForNow);
     QCoro::Task<> update();
     QCoro::Task<> readPicture(QString path);

@@ -42,7 +42,8 @@ QCoro::Task<bool> EventOfToday::openForOperator() {
     const WhoseGuests present = guests();
     const QList<const Event *> planned = present.planned();
     const Event *const active = events_.activeEvent();
-    if (planned.isEmpty() || planned.contains(active) || present.isChosen()) co_return true;
+    const bool isMeant = planned.contains(active) && present.event() == active;
+    if (planned.isEmpty() || isMeant || present.isChosen()) co_return true;
     if (planned.size() > 1 || (isShared_() && active && present.isStillHere(*active))) co_return false;
     co_await events_.activate(planned.first()->id);
     co_return true;

@@ -32,7 +32,11 @@ WhoseGuests::WhoseGuests(const Booth &booth) : booth_(booth) {
 const Event *WhoseGuests::event() const {
     if (isChosen()) return active_;
     QList<const Event *> events = nearest();
-    if (events.contains(active_)) return active_;
+    const auto isOnlyPlannedLast = [&] { // in a store with several booths
+        const bool isLater = scheduleTime(*active_) > booth_.now && distanceOf(*active_) > distanceOf(*events.first());
+        return isLater && mayBeElsewhere(*active_);
+    };
+    if (events.contains(active_) && !isOnlyPlannedLast()) return active_;
     if (events.size() > 1) events.removeIf([](const Event *event) { return event->shotCount == 0; });
     return events.size() == 1 ? events.first() : nullptr;
 }
@@ -43,9 +47,15 @@ bool WhoseGuests::isChosen() const {
     const QDateTime end = endOf(*active_);
     if (chosen < end && hasCome(*active_)) return now <= end;
     const QDateTime lately = hasCome(*active_) ? chosen : std::max(chosen, lastOf(*active_));
+    // Under a wrong date, its guests are known by their coming. A few, and then none, were a trial.
+    const auto isOnBeside = [&](const QDateTime &begin) {
+        const bool isTrial = lately < begin && chosen.secsTo(lately) < std::min(busyBreak, lately.secsTo(now));
+        return !hasCome(*active_) && isRecent(lately, busyBreak) && !isTrial;
+    };
     const auto isNext = [&](const Event *other) { // halfway, or after an hour beside one that is on
         const QDateTime begin = scheduleTime(*other);
-        if (begin > chosen) return now.secsTo(begin) < chosen.secsTo(now);
+        if (mayBeElsewhere(*other) && isOnBeside(begin)) return false;
+        if (begin > chosen) return now.secsTo(begin) < lately.secsTo(now);
         return !mayBeElsewhere(*other) && now <= endOf(*other) && !isRecent(lately, busyBreak);
     };
     return std::none_of(claims_.begin(), claims_.end(), isNext);

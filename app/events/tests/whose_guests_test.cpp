@@ -18,7 +18,7 @@ struct Evening {
 
     // "Lunch 12-15": hours of the first day, also of days before and after it. "Fair* …" has photos of this booth.
     void plan(const QString &line) {
-        static const QRegularExpression form(R"((\w+)(\*?) (-?[\d.]+)-([\d.]*))");
+        static const QRegularExpression form(R"((\w+)(\*?) (-?[\d.]+)-(-?[\d.]*))");
         const auto parts = form.match(line);
         ASSERT_TRUE(parts.hasMatch()) << line.toStdString();
         Event event{.id = parts.captured(1), .name = parts.captured(1), .date = at(parts.captured(3).toDouble())};
@@ -151,6 +151,8 @@ TEST(WhoseGuests, AreThoseOfThePartyThatIsOn) {
         {"lunch, dinner and the next day's wedding, nobody touches the booth",
          "Lunch 12-15, Dinner 18-23, Wedding 41-47",
          "11.8 Lunch, 14.8 Lunch, 16.2 Lunch, 16.8 Dinner, 22 Dinner, 25 Dinner, 36 Wedding, 46 Wedding"},
+        {"the lunch has tomorrow's date", "Lunch 36-39, Supper 18.5-23",
+         "10 choose Lunch, 10.5 Lunch, 13 Lunch, 14.2 Lunch, 14.8 Lunch, 18 Supper"},
         {"two without ends, close to each other", "First 14-, Second 17-",
          "13.5 choose First, 14 First, 16.9 First, 17.1 Second, 18 Second, 23 Second"},
         {"the first of two without ends isn't over", "First 14-, Second 17-",
@@ -168,6 +170,16 @@ TEST(WhoseGuests, AreThoseOfThePartyThatIsOn) {
         {"so does a party without an end, also after its dinner", "Party 16-, Wedding 18-23",
          "15.5 choose Party, 16 Party, 19 Party, 20.3 Party, 23 Party"},
         {"also if its first guests are late", "Party 14-, Wedding 15-22", "13.5 choose Party, 15.2 Party, 17 Party"},
+        {"this booth's party has tomorrow's date, beside the other one's", "Anna 40-, Bea 18-23",
+         "16 choose Anna, 16.1 Anna, 17 Anna, 17.9 Anna, 18.8 Anna, 19.6 Anna"},
+        {"the same, chosen shortly before that begins", "Anna 40-, Bea 18-23",
+         "17.5 choose Anna, 17.6 Anna, 17.75 Anna, 17.9 Anna, 18.1 Anna, 18.8 Anna, 19.6 Anna"},
+        {"a party after midnight beside another one", "Night 25-28, Bea 24.5-27",
+         "23.9 choose Night, 24.1 Night, 24.4 Night, 24.6 Night, 25.2 Night, 26 Night"},
+        {"yesterday's wedding has one more guest before tonight's", "Yesterday -6--1, Tonight 18-23",
+         "17.5 choose Yesterday, 17.6 Yesterday, 18.1 Tonight, 20 Tonight"},
+        {"next week's event is tried shortly before tonight's", "Tonight 18-23, Next 185-190",
+         "17.5 choose Next, 17.6 Next, 18 Tonight, 20 Tonight"},
         {"nobody knows for which this booth has come", "Lunch 12-15, Dinner 18-23", "12 day 1, 13 day 1"},
         {"the other booth's brunch keeps no guests of this one's wedding", "Brunch 9-, Wedding 14-18", "14.1 Wedding"},
         {"a studio stays out of the other booth's fair", "Studio* -2000-, Fair 9-20",
