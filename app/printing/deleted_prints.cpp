@@ -39,6 +39,14 @@ std::vector<PrintJobRef> printsOf(const PrintHistory &history, const DeletedPhot
     return prints;
 }
 
+// Another booth's photo of the event may have the same number: it is still there.
+QSet<QString> othersAmong(const std::vector<PrintJobRef> &prints, const DeletedPhotos &photos) {
+    QSet<QString> others;
+    for (const PrintJobRef &print : prints)
+        if (!photos.files.contains(print->photoFile) && QFile::exists(print->photoFile)) others << print->photoFile;
+    return others;
+}
+
 } // namespace
 
 QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId, QDateTime deletedAt) {
@@ -52,7 +60,10 @@ QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId, QDateTime
 
 QCoro::Task<QString> forgetPrintsOf(PrinterService &service, DeletedPhotos photos) {
     co_await service.history().load();
-    const std::vector<PrintJobRef> prints = printsOf(service.history().history(), photos);
+    std::vector<PrintJobRef> prints = printsOf(service.history().history(), photos);
+    auto looking = async::inOwnThread([photos, prints] { return othersAmong(prints, photos); });
+    const QSet<QString> others = co_await looking;
+    std::erase_if(prints, [&](const PrintJobRef &print) { return others.contains(print->photoFile); });
     QString problem;
     QStringList ended;
     for (const PrintJobRef &print : prints) {

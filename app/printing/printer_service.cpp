@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "photos/place_in_event.h"
 #include "printing/inside/kept_document.h"
 #include "printing/printed_photo.h"
 
@@ -157,6 +158,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     const auto leave = qScopeGuard([this, place = request.place] { releasePlace(place); });
     if (!request.reprintOf) { // printAgain() has asked before it chose the printer
         co_await store_.load();
+        request.namesakes = co_await findNamesakes(request);
         auto settling = copiesLeft(request, copies);
         const int left = co_await settling;
         request.profiles.first().copies = left;
@@ -259,7 +261,24 @@ std::vector<PrintJobRef> PrinterService::earlierPrints(const PrintRequest &reque
         order.photoId = request.photo->id;
         order.photoNumber = request.photo->number;
     }
-    return printsLike(store_.history(), order);
+    std::vector<PrintJobRef> prints = printsLike(store_.history(), order);
+    std::erase_if(prints, [&](const PrintJobRef &print) { return request.namesakes.contains(print->photoFile); });
+    return prints;
+}
+
+QCoro::Task<QSet<QString>> PrinterService::findNamesakes(PrintRequest request) const {
+    const QString photo = request.file.resultCount() > 0 ? request.file.result() : QString();
+    QStringList files;
+    for (const PrintJobRef &print : earlierPrints(request))
+        if (print->photoFile != photo) files << print->photoFile;
+    if (photo.isEmpty() || files.isEmpty()) co_return {};
+    const auto look = [photo, files] { return namesakesOf(photo, files); };
+    try {
+        auto looking = async::withTimeout(async::inOwnThread(look), 5s);
+        co_return co_await looking;
+    } catch (const async::TimedOut &) { // a disk sleeps
+        co_return {};
+    }
 }
 
 // Whoever orders a photo anew may miss a print that still lies at its printer, or one that was cancelled while it came

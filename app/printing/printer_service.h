@@ -19,6 +19,7 @@ struct PrintRequest {
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
+    QSet<QString> namesakes = {}; // found by submitPrint(): other photos' files, see there
 };
 
 struct SubmissionReceipt {
@@ -153,6 +154,7 @@ private:
     QCoro::Task<Order> describe(PrintRequest request);
     QCoro::Task<> lookForPrinters();
     std::vector<PrintJobRef> earlierPrints(const PrintRequest &request) const;
+    QCoro::Task<QSet<QString>> findNamesakes(PrintRequest request) const;
     QCoro::Task<int> copiesLeft(PrintRequest request, int copies);
     QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);

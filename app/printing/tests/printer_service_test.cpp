@@ -359,6 +359,29 @@ TEST_F(PrinterServiceTest, WhatIsOrderedAnewAfterARestartComesOutOnce) {
     }
 }
 
+// Both booths' folders of the event lie on this one's disk.
+TEST_F(PrinterServiceTest, AnotherBoothsPhotoWithTheSameNumberIsAnotherPhoto) {
+    QString photos[2], keys[2];
+    for (const int booth : {0, 1}) {
+        const QString place = folder.filePath(QString("20270101_10000%1/合成图").arg(booth));
+        photos[booth] = place + "/D0004.jpg";
+        ASSERT_TRUE(QDir().mkpath(place) && QFile(photos[booth]).open(QFile::WriteOnly));
+        PrintRequest order = request(booth ? "second" : "first");
+        order.eventId = "party";
+        order.sourceRefs.clear(); // from the gallery
+        order.file = QtFuture::makeReadyFuture(photos[booth]);
+        submit(order);
+        keys[booth] = recordKey(newest());
+        EXPECT_EQ(waitForEnd(keys[booth]).status, PrintJobStatus::Done);
+        async::wait(store.change(keys[booth], [](PrintJob &job) { job.status = PrintJobStatus::Error; }));
+        EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(keys[0])));
+    }
+    QFile::remove(photos[1]);
+    EXPECT_EQ(async::wait(forgetPrintsOf(service, {"party", {photos[1]}, {}})), "");
+    for (const int booth : {0, 1})
+        EXPECT_EQ(canPrintFrom(store, *store.history().byKey(keys[booth])), booth == 0);
+}
+
 // Its sheet comes out just when somebody orders one more.
 TEST_F(PrinterServiceTest, PrintsAnotherCopyOfWhatIsPrinting) {
     makeTrouble("photo", "paper-out");
