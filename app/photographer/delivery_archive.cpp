@@ -34,8 +34,22 @@ bool isOther(const QString &file, const JobDocument &document) {
     return std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
 }
 
+// Where somebody has just renamed it, the new name would count as another photo.
+QString nameNow(const QString &file, const JobDocument &document, const JobsInHand &known) {
+    if (QFile::exists(file)) return file;
+    for (const QFileInfo &other : QDir(QFileInfo(file).path()).entryInfoList(QDir::Files)) {
+        const auto isSame = [&](const QString &photo) {
+            return QFileInfo(photo).size() == other.size() && readFile(photo) == readFile(other.filePath());
+        };
+        const QStringList &photos = document.job.photos;
+        if (!known.files.contains(other.filePath()) && std::any_of(photos.begin(), photos.end(), isSame))
+            return other.filePath();
+    }
+    return file;
+}
+
 // Says what is left.
-QStringList moveDelivery(const JobDocument &document, const QStringList &files, const JobStore &jobs) {
+QStringList moveDelivery(const JobDocument &document, const JobsInHand &known, const JobStore &jobs) {
     const QString &eventId = document.job.eventId;
     QString name = eventId.isEmpty() ? document.job.id : "v2:" + document.key;
     name.replace(':', '_');
@@ -46,7 +60,8 @@ QStringList moveDelivery(const JobDocument &document, const QStringList &files, 
         moveFile(file, done + "/" + QFileInfo(file).fileName());
     };
     QSet<QString> folders;
-    for (const QString &file : files) {
+    for (const QString &taken : known.files.keys(document.key)) {
+        const QString file = nameNow(taken, document, known);
         if (isOther(file, document)) continue;
         try {
             tryToMove(file);
@@ -114,12 +129,9 @@ void DeliveryArchive::clearInbox(const JobDocument &document) {
 QCoro::Task<> DeliveryArchive::clearNow(JobDocument document) {
     auto looking = jobs_.inHand();
     const JobsInHand known = co_await looking;
-    QStringList files = known.files.keys(document.key);
-    if (!files.isEmpty()) {
-        const auto move = [document, files, &jobs = jobs_] { return moveDelivery(document, files, jobs); };
-        auto moving = async::inBackground(move);
-        files = co_await moving;
-    }
+    const auto move = [document, known, &jobs = jobs_] { return moveDelivery(document, known, jobs); };
+    auto moving = async::inBackground(move);
+    const QStringList files = co_await moving;
     auto closing = jobs_.close(document.key, files);
     co_await closing;
 }

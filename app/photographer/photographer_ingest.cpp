@@ -60,16 +60,17 @@ QString nameOfEvent(const JobDocument &job) {
     return event ? event->name : QString();
 }
 
-// The job of a photo that somebody has renamed while it waits. The booth's own copy tells its size: the inbox may lie
-// on a slow disk.
-QString ownerOfRenamed(const QString &photo, const JobsInHand &known, const JobStore &jobs) {
+// The jobs whose photo somebody may have renamed to this one while it waits. The booth's own copies tell their sizes:
+// the inbox may lie on a slow disk.
+QStringList ownersOfRenamed(const QString &photo, const JobsInHand &known, const JobStore &jobs) {
+    QStringList keys;
     const QFileInfo renamed(photo);
     for (auto file = known.files.begin(); file != known.files.end(); ++file) {
         const QFileInfo former(file.key());
         const QFileInfo copy(jobs.folderOf(file.value()) + "/original_0" + copyExtension(file.key()));
-        if (former.path() == renamed.path() && copy.size() == renamed.size() && !former.exists()) return file.value();
+        if (former.path() == renamed.path() && copy.size() == renamed.size() && !former.exists()) keys << file.value();
     }
-    return {};
+    return keys;
 }
 
 // The jobs that may have this photo at an event already.
@@ -110,32 +111,34 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     if (inboxOf(photos.first()).isEmpty()) co_return std::nullopt;
     auto looking = services_.jobs.inHand();
     const JobsInHand known = co_await looking;
-    QString key = known.files.value(photos.first());
-    const bool isRenamed = key.isEmpty();
+    QStringList keys{known.files.value(photos.first())};
+    const bool isRenamed = keys.first().isEmpty();
     if (isRenamed) {
         const auto search = [photo = photos.first(), known, &jobs = services_.jobs] {
-            return ownerOfRenamed(photo, known, jobs);
+            return ownersOfRenamed(photo, known, jobs);
         };
         auto searching = async::inBackground(search);
-        key = co_await searching;
-        if (key.isEmpty()) co_return std::nullopt;
+        keys = co_await searching;
     }
-    auto reading = services_.jobs.read(key);
-    const std::optional<JobDocument> owner = co_await reading;
-    if (!owner) co_return std::nullopt;
-    const auto compare = [owner, photos, isEventDeleted = services_.events.isDeleted(owner->job.eventId)] {
-        // What merely lies there stays with a deleted event; what is copied once more is meant for another one.
-        if (isEventDeleted && QFileInfo(photos.first()).metadataChangeTime() > owner->job.receivedAt) return false;
-        return areSamePhotos(*owner, photos);
-    };
-    auto comparing = async::inBackground(compare);
-    const bool isSame = co_await comparing;
-    if (!isSame) co_return std::nullopt; // or another photo, under the same name
-    if (isRenamed) {
-        auto opening = services_.jobs.open(key, photos);
-        co_await opening;
+    for (const QString &key : std::as_const(keys)) {
+        auto reading = services_.jobs.read(key);
+        const std::optional<JobDocument> owner = co_await reading;
+        if (!owner) continue;
+        const auto compare = [owner, photos, isEventDeleted = services_.events.isDeleted(owner->job.eventId)] {
+            // What merely lies there stays with a deleted event; what is copied once more is meant for another one.
+            if (isEventDeleted && QFileInfo(photos.first()).metadataChangeTime() > owner->job.receivedAt) return false;
+            return areSamePhotos(*owner, photos);
+        };
+        auto comparing = async::inBackground(compare);
+        const bool isSame = co_await comparing;
+        if (!isSame) continue; // another photo, under the same name or of the same size
+        if (isRenamed) {
+            auto opening = services_.jobs.open(key, photos);
+            co_await opening;
+        }
+        co_return owner;
     }
-    co_return owner;
+    co_return std::nullopt;
 }
 
 std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) const {

@@ -362,17 +362,29 @@ TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
     EXPECT_EQ(booth->history.history().records().size(), 1);
 }
 
-TEST_F(PhotographerTest, APhotoThatIsRenamedWhileItWaitsPrintsOnce) {
+// Some cameras make all files equally large. The last name is so new that the watcher waits for it when the job ends.
+TEST_F(PhotographerTest, PhotosThatAreRenamedWhileTheyWaitPrintOnce) {
     async::wait(booth->watcher.start());
     booth->isServing = true;
-    const QString id = "sd_a_jpg_" + QString::number(photo(1).size()), renamed = inbox + "/Anna.jpg";
-    const QString file = put("a.jpg", photo(1));
-    ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
-    ASSERT_TRUE(QFile::rename(file, renamed));
-    ASSERT_TRUE(waitFor([&] { return async::wait(booth->jobs.inHand()).files.contains(renamed); }));
+    QStringList files, renamed, ids;
+    for (const int number : {1, 2, 3}) {
+        files << put(QString("%1.jpg").arg(number), photo(number).leftJustified(300'000, '\0'));
+        renamed << inbox + QString("/Anna %1.jpg").arg(number);
+        ids << QString("sd_%1_jpg_300000").arg(number);
+    }
+    for (const QString &id : ids)
+        ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
+    for (const int i : {0, 1})
+        ASSERT_TRUE(QFile::rename(files[i], renamed[i]));
+    ASSERT_TRUE(waitFor([&] {
+        const QHash<QString, QString> known = async::wait(booth->jobs.inHand()).files;
+        return known.contains(renamed[0]) && known.contains(renamed[1]);
+    }));
+    ASSERT_TRUE(QFile::rename(files[2], renamed[2]));
     booth->isServing = false;
-    ASSERT_TRUE(waitFor([&] { return isDone(id) && !QFile::exists(renamed); }));
-    EXPECT_EQ(booth->history.history().records().size(), 1);
+    for (const int i : {0, 1, 2})
+        ASSERT_TRUE(waitFor([&] { return isDone(ids[i]) && !QFile::exists(renamed[i]); }));
+    EXPECT_EQ(booth->history.history().records().size(), 3);
 }
 
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
