@@ -86,9 +86,9 @@ void takeFacts(GalleryItem &item, const PhotoInfo &info) {
 }
 
 QString titleOf(const GalleryItem &item, const QString &name, const std::optional<PhotoInfo> &info) {
-    const QString label =
-        info && !info->number.isEmpty() ? info->number + name.mid(name.lastIndexOf('.')) : displayNameOf(item.path());
-    const bool hasNumber = (info && info->isEventComposite) || label != name;
+    const bool isNumbered = info && !info->number.isEmpty();
+    const QString label = isNumbered ? info->number + name.mid(name.lastIndexOf('.')) : displayNameOf(item.path());
+    const bool hasNumber = isNumbered || (info && info->isEventComposite) || label != name;
     if (hasNumber) return label == name ? name : label;
     return QDateTime::fromMSecsSinceEpoch(item.time).toString("MM-dd HH:mm");
 }

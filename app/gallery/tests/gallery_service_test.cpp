@@ -99,6 +99,14 @@ private:
 
 } // namespace
 
+// As a new computer finds the former one's photos.
+TEST_F(Gallery, APrintHasItsNumberAlsoWhereOnlyTheOneBesideItsPhotosIsLeft) {
+    QDir(folder.path()).mkdir("photos");
+    QFile::remove(shoot(booth->add("婚礼")));
+    async::wait(gallery->refresh());
+    EXPECT_EQ(titles(GalleryList(*gallery, booth->events, templates)), QStringList{"D0001.jpg"});
+}
+
 TEST_F(Gallery, FollowsTheBoothWithoutReadingTheDiskAgain) {
     QDir(folder.path()).mkdir("photos");
     const Event wedding = booth->add("婚礼"), party = booth->add("派对");
