@@ -20,9 +20,8 @@ SingleInstance::SingleInstance(const QString &dataFolder, std::chrono::milliseco
     while (!(isFirst_ = lock()) && !knock(patience) && !longestEnd.hasExpired())
         std::this_thread::sleep_for(50ms);
     if (!isFirst_) return;
-    QLocalServer::removeServer(socket_); // left by a program that was killed
     server_ = std::make_unique<QLocalServer>();
-    server_->setSocketOptions(QLocalServer::UserAccessOption);
+    server_->setSocketOptions(QLocalServer::AbstractNamespaceOption); // no file: the disk may be read-only
     connect(server_.get(), &QLocalServer::newConnection, this, [this] {
         delete server_->nextPendingConnection();
         emit knocked();
@@ -36,9 +35,13 @@ void SingleInstance::leave() { server_.reset(); }
 
 // The system lets us in even when the first program hangs. Only one that is well closes the connection.
 bool SingleInstance::knock(std::chrono::milliseconds patience) {
-    QLocalSocket socket;
-    socket.connectToServer(socket_);
-    if (!socket.waitForConnected(1000)) return false;
-    isAnswered_ = socket.waitForDisconnected(int(patience.count()));
-    return true;
+    for (const auto options : {QLocalSocket::AbstractNamespaceOption, QLocalSocket::NoOptions}) { // as earlier releases
+        QLocalSocket socket;
+        socket.setSocketOptions(options);
+        socket.connectToServer(socket_);
+        if (!socket.waitForConnected(1000)) continue;
+        isAnswered_ = socket.waitForDisconnected(int(patience.count()));
+        return true;
+    }
+    return false;
 }

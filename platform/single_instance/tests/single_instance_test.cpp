@@ -3,6 +3,7 @@
 #include "testing/read_only_folder.h"
 #include "testing/wait.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <thread>
@@ -46,5 +47,9 @@ TEST(SingleInstance, StartsBesideTheLockThatAReadOnlyDiskHasKept) {
     const QTemporaryDir folder;
     ASSERT_TRUE(QFile(folder.filePath("running.lock")).open(QFile::WriteOnly));
     const ReadOnlyFolder locked(folder.path());
-    EXPECT_TRUE(SingleInstance(folder.path(), std::chrono::milliseconds(10)).isFirst());
+    SingleInstance first(folder.path(), std::chrono::milliseconds(10));
+    EXPECT_TRUE(first.isFirst());
+    const QSignalSpy knocked(&first, &SingleInstance::knocked);
+    EXPECT_FALSE(SingleInstance(folder.path(), std::chrono::milliseconds(10)).isFirst());
+    EXPECT_TRUE(waitFor([&] { return knocked.size() == 1; }));
 }
