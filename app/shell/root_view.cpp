@@ -2,6 +2,8 @@
 
 #include "ui/guest_patience.h"
 
+#include <QQuickWindow>
+
 RootView::RootView(const Shown &shown) : shown_(shown) {
     connect(&shown_.navigator, &Navigator::changed, this, &RootView::changed);
     connect(&shown_.mode, &AppModeHolder::changed, this, &RootView::changed);
@@ -29,12 +31,20 @@ void RootView::showPages(PageStack *pages) {
     connect(pages, &PageStack::dialogOpened, this, &RootView::dialogOpened);
     pages->show(shown_.navigator, shown_.routes, shown_.mode);
     const auto isUsed = [this, pages] {
-        const bool isMinimized = shown_.window.isMinimized();
-        if (!shown_.navigator.wasGivenToGuests()) return true; // the operator prepares something
-        if (shown_.mode.isKiosk()) return !isMinimized;
-        return isMinimized || isForGuests() || pages->hasDialog() || unsaved() > 0;
+        if (shown_.mode.isKiosk()) return !shown_.window.isMinimized();
+        return isForGuests() || pages->hasDialog() || unsaved() > 0;
     };
-    new GuestPatience(shown_.patience, *pages, isUsed, [this] { returnToGuests(); });
+    // An operator who prepares the evening, writes or works in another program has longer.
+    const auto isOperators = [this, pages] {
+        const QQuickItem *const focus = pages->window()->activeFocusItem();
+        const bool isWriting = focus && focus->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
+        const bool isElsewhere = !shown_.mode.isKiosk() && shown_.window.isMinimized();
+        return !shown_.navigator.wasGivenToGuests() || isWriting || isElsewhere;
+    };
+    const auto goBack = [this] { returnToGuests(); };
+    const auto isAnybodys = [=] { return isUsed() || isOperators(); };
+    new GuestPatience(shown_.patience, *pages, isAnybodys, goBack);
+    new GuestPatience(4 * shown_.patience, *pages, isUsed, goBack);
 }
 
 // A child's tap on the start page opens the console or puts the window away, and mostly there is no operator.

@@ -294,6 +294,13 @@ TEST_F(ApplicationTest, WhatNobodyUsesIsTheGuestsAgain) {
     core.window.minimize();
     EXPECT_TRUE(core.window.isMinimized());
     EXPECT_TRUE(waitFor([&] { return !core.window.isMinimized(); }));
+
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
+    core.window.minimize();
+    QTest::qWait(1000);
+    EXPECT_TRUE(core.window.isMinimized()) << "the operator works in another program";
+    EXPECT_TRUE(waitFor([&] { return !core.window.isMinimized(); }));
+    EXPECT_TRUE(core.mode.isKiosk());
     end();
 }
 
