@@ -19,6 +19,7 @@ SingleInstance::SingleInstance(const QString &dataFolder, std::chrono::milliseco
     const QDeadlineTimer longestEnd(30s);
     while (!(isFirst_ = lock()) && !knock(patience) && !longestEnd.hasExpired())
         std::this_thread::sleep_for(50ms);
+    isFirst_ = lock(); // one that is being killed closes the connection, too
     if (!isFirst_) return;
     server_ = std::make_unique<QLocalServer>();
     server_->setSocketOptions(QLocalServer::AbstractNamespaceOption); // no file: the disk may be read-only
