@@ -27,22 +27,17 @@ bool isManifestDone(const QString &folder, const QString &eventId, const JobStor
 
 // Somebody may have put another photo there under the same name, which is still to come in.
 bool isOther(const QString &file, const JobDocument &document) {
-    const auto isSame = [size = QFileInfo(file).size()](const QString &photo) {
-        const QFileInfo kept(photo);
-        return !kept.exists() || kept.size() == size;
-    };
-    return std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
+    const auto isSame = [&](const QString &photo) { return !QFile::exists(photo) || haveSameContent(photo, file); };
+    return QFile::exists(file) && std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
 }
 
 // Where somebody has just renamed it, the new name would count as another photo.
 QString nameNow(const QString &file, const JobDocument &document, const JobsInHand &known) {
     if (QFile::exists(file)) return file;
     for (const QFileInfo &other : QDir(QFileInfo(file).path()).entryInfoList(QDir::Files)) {
-        const auto isSame = [&](const QString &photo) {
-            return QFileInfo(photo).size() == other.size() && readFile(photo) == readFile(other.filePath());
-        };
+        const auto isIt = [&](const QString &photo) { return haveSameContent(photo, other.filePath()); };
         const QStringList &photos = document.job.photos;
-        if (!known.files.contains(other.filePath()) && std::any_of(photos.begin(), photos.end(), isSame))
+        if (!known.files.contains(other.filePath()) && std::any_of(photos.begin(), photos.end(), isIt))
             return other.filePath();
     }
     return file;
@@ -61,9 +56,10 @@ QStringList moveDelivery(const JobDocument &document, const JobsInHand &known, c
     };
     QSet<QString> folders;
     for (const QString &taken : known.files.keys(document.key)) {
-        const QString file = nameNow(taken, document, known);
-        if (isOther(file, document)) continue;
+        QString file = taken;
         try {
+            file = nameNow(taken, document, known);
+            if (isOther(file, document)) continue;
             tryToMove(file);
             folders << QFileInfo(file).path();
         } catch (const std::exception &error) {

@@ -38,7 +38,7 @@ bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
         if (!QFile::exists(photos[i])) continue;
         if (!QFile::exists(kept[i])) {
             if (known.digests.value(i, "-") != QString(sha256OfFile(photos[i]))) return false;
-        } else if (QFileInfo(kept[i]).size() != QFileInfo(photos[i]).size() || readFile(kept[i]) != readFile(photos[i]))
+        } else if (!haveSameContent(kept[i], photos[i]))
             return false;
     }
     return true;

@@ -68,7 +68,7 @@ static QStringList placesOf(const FoundPhoto &photo, const BatchId &batch, const
     const QString place = "/" + placeInEvent(photo.path);
     for (const auto &[path, kind] : present) {
         if (kind != photo.kind || path == photo.path || !path.endsWith(place)) continue;
-        if (batchInAlbum(path) == batch && (!batch.isEmpty() || readFile(path) == readFile(photo.path))) places << path;
+        if (batchInAlbum(path) == batch && (!batch.isEmpty() || haveSameContent(path, photo.path))) places << path;
     }
     return places;
 }

@@ -387,6 +387,19 @@ TEST_F(PhotographerTest, PhotosThatAreRenamedWhileTheyWaitPrintOnce) {
     EXPECT_EQ(booth->history.history().records().size(), 3);
 }
 
+// A second card has its names, and files of the same size.
+TEST_F(PhotographerTest, APhotoThatIsCopiedOverAWaitingOnePrintsToo) {
+    async::wait(booth->watcher.start());
+    booth->isServing = true;
+    const auto padded = [](int number) { return photo(number).leftJustified(300'000, '\0'); };
+    put("a.jpg", padded(1));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "sd_a_jpg_300000").key.isEmpty(); }));
+    put("a.jpg", padded(2));
+    booth->isServing = false;
+    EXPECT_TRUE(waitFor([&] { return booth->history.history().records().size() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return !QFile::exists(inbox + "/a.jpg"); }));
+}
+
 TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     const QByteArray manifest = QFile::encodeName(inbox + "/share/manifest.json");
     QDir().mkpath(inbox + "/share");
