@@ -122,7 +122,7 @@ TEST(HttpServer, AnswersPagesFilesAndStreams) {
 
     const auto line = connectTo(server); // stays open between two requests
     EXPECT_TRUE(talk(*line, "HEAD /film HTTP/1.1\r\nHost: a\r\n\r\n", "\r\n\r\n").contains("Content-Length: 10"));
-    EXPECT_TRUE(talk(*line, "GET /film HTTP/1.1\r\nHost: a\r\n\r\n", "789").endsWith("\r\n\r\n0123456789"));
+    EXPECT_TRUE(talk(*line, "GET /film HTTP/1.1\r\nHost: a\r\n\r\n", "\r\n\r\n0123456789").contains("200 OK"));
 
     EXPECT_THROW(HttpServer({{server.port(0)}}, answer), Problem) << "the port is taken";
 }
