@@ -18,7 +18,8 @@ QDateTime lastsUntil(const Event &event, const QDateTime &lastGuests);
 // Whose guests come to the booth now: a rule without I/O. Its test is a table of evenings.
 //
 // 1. The event that the operator chose this evening has them until its end. Outside of its time, as for a guest who
-//    comes back the day after, it has them until halfway to the next one, or for an hour beside one that is on.
+//    comes back the day after, it has them until halfway to the next one, or for an hour beside one that is on,
+//    counted from its last guests if its day has yet to come: the date may be wrong.
 // 2. Else each event claims them for a time: a planned one from the morning of its day until four hours after its end,
 //    the active one without an end until somebody ends it, the day's own on its day and while its party goes on. The
 //    nearest one has them, so that the booth goes on with the next party halfway between two.

@@ -28,7 +28,7 @@ bool isManifestDone(const QString &folder, const QString &eventId, const JobStor
 // Somebody may have put another photo there under the same name, which is still to come in.
 bool isOther(const QString &file, const JobDocument &document) {
     const auto isSame = [&](const QString &photo) { return !QFile::exists(photo) || haveSameContent(photo, file); };
-    return QFile::exists(file) && std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
+    return std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
 }
 
 // Where somebody has just renamed it, the new name would count as another photo.

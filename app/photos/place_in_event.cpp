@@ -9,15 +9,6 @@ BatchId batchInAlbum(const QString &photo) {
     return batchOfPhoto(photo).value_or(isBatchFolderName(folder) ? folder : BatchId());
 }
 
-QSet<QString> namesakesOf(const QString &photo, const QStringList &files) {
-    QSet<QString> others;
-    for (const QString &file : files)
-        if (file != photo && placeInEvent(file) == placeInEvent(photo) && QFile::exists(file) &&
-            batchInAlbum(file) != batchInAlbum(photo))
-            others << file;
-    return others;
-}
-
 // Event and print are named by what stands below the root: two names, or three for a photo in the folder of its kind.
 QString whereItLies(const QString &photo, const QStringList &roots) {
     if (QFile::exists(photo)) return photo;

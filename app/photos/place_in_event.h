@@ -11,9 +11,5 @@ inline QString placeInEvent(const QString &photo) { return photo.section('/', -2
 // folder, whose photos don't all name it. Blocks.
 BatchId batchInAlbum(const QString &photo);
 
-// Those of the files that are other photos in the same place of the event: another booth's folder of it has numbers of
-// its own. What is gone was moved, and a copy is of the same batch. Blocks.
-QSet<QString> namesakesOf(const QString &photo, const QStringList &files);
-
 // Its path now: as it was, or else below one of the folders where events lie. Blocks.
 QString whereItLies(const QString &photo, const QStringList &roots);

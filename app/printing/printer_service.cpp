@@ -266,13 +266,20 @@ std::vector<PrintJobRef> PrinterService::earlierPrints(const PrintRequest &reque
     return prints;
 }
 
+// Another booth's folder of the event has numbers of its own. What is gone was moved, and a copy is of the same batch.
 QCoro::Task<QSet<QString>> PrinterService::findNamesakes(PrintRequest request) const {
     const QString photo = request.file.resultCount() > 0 ? request.file.result() : QString();
     QStringList files;
     for (const PrintJobRef &print : earlierPrints(request))
         if (print->photoFile != photo) files << print->photoFile;
     if (photo.isEmpty() || files.isEmpty()) co_return {};
-    const auto look = [photo, files] { return namesakesOf(photo, files); };
+    const auto look = [photo, files] {
+        QSet<QString> others;
+        const BatchId batch = batchInAlbum(photo);
+        for (const QString &file : files)
+            if (QFile::exists(file) && batchInAlbum(file) != batch) others << file;
+        return others;
+    };
     try {
         auto looking = async::withTimeout(async::inOwnThread(look), 5s);
         co_return co_await looking;

@@ -19,7 +19,7 @@ struct PrintRequest {
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
-    QSet<QString> namesakes = {}; // found by submitPrint(): other photos' files, see there
+    QSet<QString> namesakes = {}; // found by submitPrint(): other booths' photos with its number
 };
 
 struct SubmissionReceipt {

@@ -17,7 +17,7 @@ SingleInstance::SingleInstance(const QString &dataFolder, std::chrono::milliseco
     const auto lock = [this] { return ::flock(lock_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; };
     // Where nobody answers, the first one is ending, or only beginning.
     const QDeadlineTimer longestEnd(30s);
-    while (!(isFirst_ = lock()) && !knock(patience) && !longestEnd.hasExpired())
+    while (!lock() && !knock(patience) && !longestEnd.hasExpired())
         std::this_thread::sleep_for(50ms);
     isFirst_ = lock(); // one that is being killed closes the connection, too
     if (!isFirst_) return;
