@@ -2,7 +2,8 @@
 
 #include "core/navigator.h"
 #include "events/event_of_today.h"
-#include "ui/notice_service.h"
+
+#include <QtQmlIntegration>
 
 // The event that guests are served under, and the way to them.
 class CurrentEventModel : public QObject {
@@ -14,25 +15,20 @@ class CurrentEventModel : public QObject {
     Q_PROPERTY(QString place READ place NOTIFY changed)
 
 public:
-    CurrentEventModel(EventService &events, EventOfToday &today, Navigator &navigator, NoticeService &notices);
+    CurrentEventModel(EventService &events, EventOfToday &today, Navigator &navigator);
 
     QString name() const;
     QString date() const;
     QString place() const;
 
-    // The operator chooses where several events are planned for now, and makes the booth's first one.
-    Q_INVOKABLE void start();
+    Q_INVOKABLE void start(); // where there is none, the operator makes or starts one
     Q_INVOKABLE void openEvents() { navigator_.openRoute("/events"); }
 
 signals:
     void changed();
 
 private:
-    QCoro::Task<> startNow();
-
     EventService &events_;
     EventOfToday &today_;
     Navigator &navigator_;
-    NoticeService &notices_;
-    bool starting_ = false;
 };

@@ -18,14 +18,6 @@ Dialog {
         });
     }
 
-    function save(): void {
-        question.party = model.canSave ? model.partyNow() : "";
-        if (question.party === "")
-            model.save();
-        else
-            question.open();
-    }
-
     widest: 1040
     height: Math.min(780, room.height)
     padding: 0
@@ -33,27 +25,10 @@ Dialog {
     onTabChanged: showTab()
     Component.onCompleted: showTab()
 
-    ConfirmDialog {
-        id: question
-
-        property string party
-
-        objectName: "beginQuestion"
-        closePolicy: Dialog.NoAutoClose
-        title: Texts.get("event_begin_question")
-        message: Texts.get("event_begin_effect", {
-            party: party
-        })
-        confirmLabel: Texts.get("event_begin_now")
-        cancelLabel: Texts.get("event_begin_as_shown")
-        onConfirmed: dialog.model.save()
-        onDeclined: dialog.model.save(false)
-    }
-
     contentItem: ColumnLayout {
         spacing: 0
-        Keys.onReturnPressed: dialog.save()
-        Keys.onEnterPressed: dialog.save()
+        Keys.onReturnPressed: dialog.model.save()
+        Keys.onEnterPressed: dialog.model.save()
 
         RowLayout {
             Layout.leftMargin: 24
@@ -114,7 +89,7 @@ Dialog {
                 busy: dialog.model.isSaving
                 icon.name: "check"
                 text: dialog.model.isNew ? Texts.get("event_create_done") : Texts.get("event_edit_done")
-                onClicked: dialog.save()
+                onClicked: dialog.model.save()
             }
         }
     }

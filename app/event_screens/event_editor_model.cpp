@@ -52,6 +52,15 @@ QCoro::Task<EventDraft> prepare(EventDraft draft, EventDraft opened, EventEditor
     co_return draft;
 }
 
+// Where the next photos go.
+QString told(const Event &created, const EventEditorModel::Services &services) {
+    const Event *const current = services.today.event();
+    const char *const key = !current ? "event_planned" : current->id == created.id ? "event_created" : "event_waits";
+    return services.locale.text(key, {{"name", created.name},
+                                      {"day", scheduleTime(created).toString("M/d HH:mm")},
+                                      {"current", current ? current->name : QString()}});
+}
+
 } // namespace
 
 const QList<EditorTab> &EventEditorModel::tabs() {
@@ -152,21 +161,11 @@ QCoro::Task<> EventEditorModel::readPicture(QString path) {
     emit changed();
 }
 
-// Who gives an end has looked at the begin.
-bool EventEditorModel::isTimeOpen() const {
-    return draft_.start == opened_.start && !(draft_.end.isValid() && draft_.end > draft_.start);
-}
-
-QString EventEditorModel::partyNow() const {
-    const Event *const party = isNew() && isTimeOpen() ? services_.today.party() : nullptr;
-    return party ? party->name : QString();
-}
-
-void EventEditorModel::save(bool isForNow) {
+void EventEditorModel::save() {
     if (!canSave()) return;
     isSaving_ = true;
     emit changed();
-    async::detach(this, isNew() ? create(isForNow && isTimeOpen()) : update(), [this](const Problem &problem) {
+    async::detach(this, isNew() ? create() : update(), [this](const Problem &problem) {
         qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
         const QString failure = isNew() ? "event_not_created" : "event_not_updated";
         end(problem.code() == badRetouchFolders ? problem.text()
@@ -174,33 +173,24 @@ void EventEditorModel::save(bool isForNow) {
     });
 }
 
-QCoro::Task<> EventEditorModel::create(bool isForNow) {
+QCoro::Task<> EventEditorModel::create() {
     const QPointer self = this;
     const Services services = services_; // the page may close meanwhile
-    EventDraft typed = draft_;
-    if (isForNow) typed.start = QDateTime::currentDateTime();
-    auto preparing = prepare(typed, EventDraft(), services);
+    const bool isDayGiven = draft_.start != opened_.start;
+    auto preparing = prepare(draft_, EventDraft(), services);
     const EventDraft draft = co_await preparing;
-    const Event wish = draft.newRecord();
-    const bool isForLater = scheduleTime(wish) > QDateTime::currentDateTime();
-    const Event *const staying = isForLater ? services.today.staying() : nullptr;
-    const QString current = staying ? staying->name : QString();
-    auto creating = services.events.create(wish);
+    auto creating = services.events.create(draft.newRecord());
     const Event event = co_await creating;
     QString problem;
     try {
-        if (current.isEmpty()) {
-            auto starting = isForNow ? services.events.choose(event.id) : services.events.activate(event.id);
-            co_await starting;
-        }
+        auto taking = services.today.take(event.id, isDayGiven);
+        co_await taking;
     } catch (const std::exception &error) { // it is in the list, from where it can be started
         problem = Problem::of(error).text();
     }
     if (!self) co_return;
     if (problem.isEmpty())
-        services.notices.show(services.locale.text(current.isEmpty() ? "event_created" : "event_planned",
-                                                   {{"name", event.name}, {"current", current}}),
-                              NoticeService::Success, eventNoticeTime);
+        services.notices.show(told(event, services), NoticeService::Success, eventNoticeTime);
     else
         services.notices.show(services.locale.text("event_not_started", {{"reason", problem}}), NoticeService::Problem,
                               eventNoticeTime);

@@ -80,10 +80,7 @@ public:
     Q_INVOKABLE void togglePhotographerTemplate(const QString &id);
     Q_INVOKABLE void choosePicture(const QString &path); // empty: the usual welcome page
     Q_INVOKABLE static bool isAmount(const QString &text);
-    // Somebody has to say whose the next guests are: the name of a party that has just had some, if the new event has
-    // no time of its own. Mostly empty.
-    Q_INVOKABLE QString partyNow() const;
-    Q_INVOKABLE void save(bool isForNow = true); // a new event without a time; else it is as the page shows it
+    Q_INVOKABLE void save();
 
 signals:
     void changed();
@@ -91,8 +88,7 @@ signals:
     void saved();
 
 private:
-    bool isTimeOpen() const;
-    QCoro::Task<> create(bool isForNow);
+    QCoro::Task<> create();
     QCoro::Task<> update();
     QCoro::Task<> readPicture(QString path);
     void end(const QString &problem);

@@ -269,7 +269,7 @@ void EventListModel::start(const QString &eventId) {
 QCoro::Task<> EventListModel::startNow(QString eventId) {
     const QPointer<EventListModel> self = this;
     const auto isHere = stillHere(services_.navigator);
-    co_await events_.choose(eventId);
+    co_await events_.activate(eventId);
     if (self && isHere()) services_.navigator.enterKioskHome();
 }
 

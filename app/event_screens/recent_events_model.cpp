@@ -48,7 +48,7 @@ void RecentEventsModel::goOn(const QString &eventId) {
 QCoro::Task<> RecentEventsModel::goOnNow(QString eventId) {
     const QPointer<RecentEventsModel> self = this;
     const auto isHere = stillHere(navigator_);
-    co_await services_.events.choose(eventId);
+    co_await services_.events.activate(eventId);
     if (!self) co_return;
     isStarting_ = false;
     if (isHere()) navigator_.openRoute("/session-flow");

@@ -76,11 +76,6 @@ inline std::optional<QDateTime> scheduleEnd(const Event &event) {
     return event.end && *event.end > scheduleTime(event) ? event.end : std::nullopt;
 }
 
-// Where nobody has given one, it lasts as long as most parties.
-inline QDateTime expectedEnd(const Event &event) {
-    return scheduleEnd(event).value_or(scheduleTime(event).addSecs(4 * 60 * 60));
-}
-
 QJsonObject toJson(const Event &event);
 
 // Nothing if a value has the wrong type: then the record is kept as it is and not shown.

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-const QString eventsKey = "kio_events", activeKey = "kio_active_event", chosenKey = "kio_active_event_chosen",
+const QString eventsKey = "kio_events", activeKey = "kio_active_event", startedKey = "kio_active_event_chosen",
               deletedKey = "kio_deleted_events", pendingKey = "pho_activity_setup_pending",
               changedKey = "kio_changed_events";
 
@@ -52,7 +52,7 @@ QCoro::Task<> EventService::loadNow() {
     co_await preferences_.load();
     State state;
     state.activeEventId = preferences_.readText(activeKey).value_or(QString());
-    state.chosenAt = QDateTime::fromString(preferences_.readText(chosenKey).value_or(QString()), Qt::ISODateWithMs);
+    state.startedAt = QDateTime::fromString(preferences_.readText(startedKey).value_or(QString()), Qt::ISODateWithMs);
     state.deleted = deletedFromLines(preferences_.readTextList(deletedKey).value_or(QStringList()));
     state.changed = changedFromLines(preferences_.readTextList(changedKey).value_or(QStringList()));
     state.setupPending = preferences_.readTextList(pendingKey).value_or(QStringList());
@@ -189,15 +189,14 @@ QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> a
     return change(apply);
 }
 
-QCoro::Task<> EventService::activate(QString eventId, QDateTime chosenAt) {
-    const auto start = [eventId, chosenAt](State &state) {
+QCoro::Task<> EventService::activate(QString eventId) {
+    const auto start = [eventId](State &state) {
         Event &event = getForChange(state, eventId);
-        const bool isStart = event.status != EventStatus::Ongoing || chosenAt.isValid();
         event.status = EventStatus::Ongoing;
         stamp(event);
-        if (isStart) event.statusAt = event.updatedAt;
+        event.statusAt = event.updatedAt;
         state.activeEventId = eventId;
-        state.chosenAt = chosenAt;
+        state.startedAt = QDateTime::currentDateTime();
     };
     return change(start);
 }
@@ -404,7 +403,7 @@ PreferencesStore::Changes EventService::toPreferences(const State &state) {
                                       {deletedKey, toLines(state.deleted)},
                                       {changedKey, toLines(state.changed)}};
     changes[activeKey] = state.activeEventId.isEmpty() ? std::nullopt : std::optional<Preference>(state.activeEventId);
-    changes[chosenKey] = state.chosenAt.toString(Qt::ISODateWithMs);
+    changes[startedKey] = state.startedAt.toString(Qt::ISODateWithMs);
     return changes;
 }
 

@@ -44,10 +44,8 @@ public:
     QCoro::Task<> edit(QString eventId, std::function<void(Event &)> applyEdit);
 
     // The guests' event from now on.
-    QCoro::Task<> activate(QString eventId) { return activate(eventId, {}); }
-    // The same, and the operator means this very one.
-    QCoro::Task<> choose(QString eventId) { return activate(eventId, QDateTime::currentDateTime()); }
-    const QDateTime &chosenAt() const { return state_.chosenAt; } // the active one; invalid if nobody chose it
+    QCoro::Task<> activate(QString eventId);
+    const QDateTime &startedAt() const { return state_.startedAt; } // the active one
     // An event that ends is no longer the guests'; one that is ongoing doesn't become it.
     QCoro::Task<> setStatus(QString eventId, EventStatus status);
 
@@ -85,7 +83,7 @@ private:
     struct State {
         QList<Event> events;
         QString activeEventId;
-        QDateTime chosenAt;
+        QDateTime startedAt;
         QMap<QString, qint64> deleted; // with the time, in ms since the epoch
         QMap<QString, KnownElsewhere> changed;
         QStringList setupPending;
@@ -94,7 +92,6 @@ private:
     };
 
     QCoro::Task<> loadNow();
-    QCoro::Task<> activate(QString eventId, QDateTime chosenAt);
     QCoro::Task<> change(std::function<void(State &)> edit);
     QCoro::Task<> changeNow(std::function<void(State &)> edit);
     QCoro::Task<> keepDeleted(State next);

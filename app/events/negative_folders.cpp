@@ -5,7 +5,6 @@
 #include "base/single_flight.h"
 #include "base/worker.h"
 #include "events/event_files.h"
-#include "events/whose_guests.h"
 #include "photos/outside_inbox.h"
 #include "photos/place_in_event.h"
 #include "platform/app_paths/app_paths.h"
@@ -147,17 +146,11 @@ bool NegativeFolders::isLate(const SavedPhoto &photo) const {
     const Event *const event = events_.find(photo.group.event.eventId);
     const QString folder = event ? expandHome(event->negativeFolder) : QString();
     if (folder.isEmpty() || isUsual(folders_.placeOf(folder))) return false;
-    const QDateTime now = QDateTime::currentDateTime(), shot = batchTime(photo.group.batch).value_or(event->date);
-    const QDateTime last = std::max(expectedEnd(*event), shot);
-    const auto hasFollowed = [&](const Event &other) {
-        return other.id != event->id && scheduleTime(other) >= scheduleTime(*event) &&
-               scheduleTime(other).date() <= now.date() && expandHome(other.negativeFolder) == folder;
-    };
-    const bool isOn = event == events_.activeEvent() && now < lastsUntil(*event, shot);
-    const QList<Event> &events = events_.events();
-    if (!isOn && std::any_of(events.begin(), events.end(), hasFollowed)) return true;
+    const Event *const active = events_.activeEvent();
+    if (active && active != event && expandHome(active->negativeFolder) == folder) return true;
+    const QDateTime shot = batchTime(photo.group.batch).value_or(event->date);
     const auto edited = QDateTime::fromMSecsSinceEpoch(event->updatedAt.value_or(0)); // the folder may be new
-    return std::max(last, edited).addDays(1) < now;
+    return std::max(shot, edited).addDays(1) < QDateTime::currentDateTime();
 }
 
 void NegativeFolders::giveUpLate(const QString &chosen) {

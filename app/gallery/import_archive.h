@@ -39,7 +39,7 @@ public:
     QCoro::Task<QString> store(Import import);
 
     QCoro::Task<EventManifest> eventOfToday() { return today_.find(); }
-    const Event *shownEvent() const { return today_.shown(); }
+    const Event *shownEvent() const { return today_.event(); }
 
     // Brings imports of old releases, and those that broke off, together with their batches. How many there were.
     QCoro::Task<int> repair();

@@ -299,8 +299,8 @@ QCoro::Task<> JobSteps::print(JobRef job, std::optional<Event> event, PrintPlace
     if (!job->design.isEmpty()) print.design = templateFromJson(job->design);
     // What is left of an earlier day would lie among the prints of the next party's guests.
     const bool isLeftOver = event && !isReprint && job->job.copies() > 0 &&
-                            eveningOf(job->job.receivedAt) < eveningOf(QDateTime::currentDateTime()) &&
-                            services_.today.isSucceeded(*event);
+                            boothDay(job->job.receivedAt) < boothDay() &&
+                            services_.events.activeEvent() != services_.events.find(event->id);
     auto giving = job->job.copies() == 0 || isLeftOver ? prints_.record(print) : order(job, print, place);
     co_await giving;
     if (isLeftOver) emit leftUnprinted(job->name());

@@ -45,9 +45,7 @@ bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
 }
 
 // Who copied a card into the wrong event notices that the same day. Whatever is deleted later was tidied up.
-bool isOfToday(const JobDocument &job) {
-    return eveningOf(job.job.receivedAt) == eveningOf(QDateTime::currentDateTime());
-}
+bool isOfToday(const JobDocument &job) { return boothDay(job.job.receivedAt) == boothDay(); }
 
 // A disk that is away keeps its photos.
 bool isDeletedFromAlbum(const JobDocument &job) {
@@ -98,7 +96,7 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
         co_return *owner;
     }
     const bool isFromCard = job.eventId.isEmpty() && job.source == PhotographerSource::Folder;
-    if (job.eventId.isEmpty()) co_await services_.today.renew();
+    if (job.eventId.isEmpty()) co_await services_.today.follow();
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
     const auto inTurn = [this, job, isFromCard] { return takeNow(job, isFromCard); };

@@ -151,17 +151,6 @@ QCoro::Task<> PhotographerSync::joinStore(QStringList open) {
     co_await saving;
 }
 
-// Guests take the codes home on their prints, and find them hours or days later. While this booth serves guests of the
-// event, the party is on, whatever day somebody has typed; the next one's guests must not find them.
-QCoro::Task<bool> PhotographerSync::isTooLate(Event event) {
-    const QString here = co_await services_.today.lookUp();
-    if (here == event.id && isOpen(event.status)) co_return false;
-    const Event *const other = services_.events.find(here); // the day's own has yet to be made
-    const QDateTime now = QDateTime::currentDateTime(), next = other ? scheduleTime(*other) : now;
-    const bool hasNextCome = next > scheduleTime(event) && next.date() <= now.date();
-    co_return isOver(event) || (hasNextCome && expectedEnd(event) < now);
-}
-
 bool PhotographerSync::isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const {
     const Event *const event = services_.events.find(delivery.eventId);
     return delivery.machineId.isEmpty() && event && isOver(*event) && before_.contains(delivery.storeId + "/" + id);
@@ -290,11 +279,9 @@ QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
     job.id = id;
     job.eventId = delivery.eventId;
     job.source = PhotographerSource::Cloud;
-    bool isForNobody = delivery.isGuestQueue;
-    if (isForNobody) {
-        auto asking = isTooLate(*services_.events.find(delivery.eventId));
-        isForNobody = co_await asking;
-    }
+    // Guests find the code on their print at home, too: what they send then isn't for the next party's.
+    const bool isForNobody =
+        delivery.isGuestQueue && services_.today.event() != services_.events.find(delivery.eventId);
     job.printCount = isForNobody ? 0 : std::clamp(delivery.printCount, 0, 99);
     job.templateId = delivery.templateId;
     job.originalName = delivery.originalName;

@@ -66,7 +66,6 @@ private:
     QCoro::Task<QStringList> takeEach(PhotographerJob job, QStringList keys);
     QCoro::Task<QString> download(QString key, QString name);
     QCoro::Task<> joinStore(QStringList open);
-    QCoro::Task<bool> isTooLate(Event event); // for guests' photos
     bool isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const;
     void noteFailure(const QString &id, const Problem &problem);
     QCoro::Task<> fetchEvent(QString eventId);

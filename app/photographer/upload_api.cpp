@@ -237,7 +237,7 @@ QCoro::Task<WebAnswer> PhotographerUploadApi::configuration(QString eventId) {
     co_await services_.templates.ensureLoaded();
     const Event *event = services_.events.find(eventId);
     if (!event) {
-        co_await services_.today.renew();
+        co_await services_.today.follow();
         event = services_.events.activeEvent();
     }
     QJsonArray events, templates;

@@ -212,24 +212,6 @@ QCoro::Task<QStringList> EventFolders::eventsNamed(QString name) {
     co_return ids;
 }
 
-QCoro::Task<std::optional<QList<QDateTime>>> EventFolders::batchTimesOf(QString eventId) {
-    const auto search = [eventId](const PhotoRoot &root) {
-        QList<QDateTime> times;
-        for (const QString &folder : findEventFolders(eventId, {root.path}))
-            for (const QFileInfo &record : QDir(folder + "/.batches").entryInfoList({"*.json"}, QDir::Files))
-                times << batchTime(record.completeBaseName()).value_or(record.lastModified());
-        return times;
-    };
-    auto searching = inEachRoot(search);
-    const QList<std::optional<QList<QDateTime>>> answers = co_await searching;
-    QList<QDateTime> times;
-    for (const auto &answer : answers) {
-        if (!answer) co_return std::nullopt;
-        times += *answer;
-    }
-    co_return times;
-}
-
 QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
     const auto scan = [kinds](const PhotoRoot &root) -> std::optional<QList<AlbumFolder>> {

@@ -46,9 +46,6 @@ public:
     // The ids of the events whose folders have this name, also of those that no list has.
     QCoro::Task<QStringList> eventsNamed(QString name);
 
-    // When the event's batches were begun, or last changed if their ids don't tell; nothing if a disk hangs.
-    QCoro::Task<std::optional<QList<QDateTime>>> batchTimesOf(QString eventId);
-
     struct Album {
         QList<AlbumFolder> folders; // newest first
         QStringList missing;        // roots whose disk is away or hangs

@@ -139,13 +139,6 @@ PrintJobRef PrintHistory::latestOf(Subject subject, const QString &key) const {
     return latest == positions.end() ? nullptr : records_[*latest];
 }
 
-QList<QDateTime> PrintHistory::timesOfOthers(const QString &eventId) const {
-    QList<QDateTime> times;
-    for (const PrintJobRef &job : of(Subject::Event, eventId))
-        if (job->remote && job->reprintOf.isEmpty()) times << job->createdAt;
-    return times;
-}
-
 std::vector<PrintJobRef> PrintHistory::at(QList<size_t> positions) const {
     std::sort(positions.begin(), positions.end(), std::greater());
     std::vector<PrintJobRef> jobs;

@@ -25,9 +25,6 @@ public:
     std::vector<PrintJobRef> of(Subject subject, const QString &key) const;
     PrintJobRef latestOf(Subject subject, const QString &key) const; // nothing if there is none
 
-    // When other booths of the store printed photos of the event, reprints aside.
-    QList<QDateTime> timesOfOthers(const QString &eventId) const;
-
     // A record of a known key takes its place, a new one becomes the newest.
     void put(const PrintJobRef &job);
     // The same from a file. What can't be read is kept as it is, for somebody who can.

@@ -15,7 +15,6 @@ Dialog {
     readonly property int buttonHeight: dark ? 56 : 42 // guests stand
 
     signal confirmed
-    signal declined // by its button
 
     contentItem: ColumnLayout {
         spacing: 16
@@ -47,10 +46,7 @@ Dialog {
                 implicitHeight: dialog.buttonHeight
                 kind: dialog.dark ? AppButton.Outlined : AppButton.Plain
                 text: dialog.cancelLabel
-                onClicked: {
-                    dialog.close();
-                    dialog.declined();
-                }
+                onClicked: dialog.close()
             }
             AppButton {
                 objectName: "dialogConfirm"

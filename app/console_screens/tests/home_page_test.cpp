@@ -97,37 +97,27 @@ TEST_F(KioskHomePage, WaitsForACamera) {
 
 TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     navigator.setRoutes({"/dashboard", "/events", "/template-select"});
-    CurrentEventModel model(events, today, navigator, notices);
+    CurrentEventModel model(events, today, navigator);
     EXPECT_EQ(model.name(), "");
     model.start(); // without any event the operator makes one
     EXPECT_EQ(navigator.currentRoute(), "/events");
     Event wish;
     wish.name = "婚礼";
     wish.templateIds = {"tpl-002"};
-    auto creating = events.create(wish);
-    async::wait(std::move(creating));
+    const QString wedding = async::wait(events.create(wish)).id;
     model.start();
-    navigator.openRoute("/dashboard"); // which somebody has opened meanwhile stays
-    EXPECT_TRUE(waitFor([&] { return model.name() == "婚礼"; }));
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
-    EXPECT_EQ(navigator.currentRoute(), "/dashboard");
-    async::wait(events.setStatus(events.events().first().id, EventStatus::Upcoming));
-    model.start();
-    model.start(); // a second tap
-    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
+    EXPECT_EQ(navigator.currentRoute(), "/template-select");
     EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);
     EXPECT_EQ(model.name(), "婚礼");
 
     // Somebody has ended it. Next week's couple must not get tonight's guests.
-    async::wait(events.setStatus(events.events().first().id, EventStatus::Completed));
+    async::wait(events.setStatus(wedding, EventStatus::Completed));
     wish.name = "下周的婚礼";
     wish.date = QDateTime::currentDateTime().addDays(7);
     async::wait(events.create(wish));
     navigator.openRoute("/dashboard");
     model.start();
-    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
-    EXPECT_EQ(model.name(), "");
+    EXPECT_EQ(navigator.currentRoute(), "/events");
 }
 
 TEST(StatusTiles, NameTheCameraThatTakesPhotos) {

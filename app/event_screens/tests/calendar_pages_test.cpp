@@ -109,7 +109,6 @@ TEST_F(CalendarPages, TheWorkbenchGoesOnWithAnEvent) {
     ASSERT_EQ(model.events().size(), 5);
     ASSERT_TRUE(page::click(view, "goOn-evt-5")); // the latest
     EXPECT_TRUE(waitFor([&] { return booth.navigator.currentRoute() == "/session-flow"; }));
-    EXPECT_TRUE(booth.events.chosenAt().isValid());
     EXPECT_EQ(booth.events.activeEvent()->id, "evt-5");
 
     QQuickView second;

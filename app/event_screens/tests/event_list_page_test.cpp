@@ -91,17 +91,17 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     EXPECT_TRUE(page::savePicture(view, "events_editor_blessings"));
     ASSERT_TRUE(page::click(view, "saveEvent"));
     ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
-    const Event *const event = events.activeEvent();
-    ASSERT_TRUE(event);
+    ASSERT_EQ(events.events().size(), 1);
+    EXPECT_FALSE(events.activeEvent()); // it waits for its day
+    const Event *const event = &events.events().first();
     EXPECT_EQ(event->name, "小满的婚礼");
     EXPECT_EQ(event->date, QDateTime(party, {18, 30}));
     EXPECT_EQ(event->templateIds, (QStringList{"tpl-002", "tpl-001"}));
     EXPECT_EQ(event->activeTemplateId, "tpl-002");
-    EXPECT_FALSE(events.chosenAt().isValid()); // tonight's guests are others
     ASSERT_TRUE(page::click(view, "start-" + event->id));
     EXPECT_TRUE(waitFor([&] { return booth.navigator.currentRoute() == "/dashboard"; }));
     EXPECT_TRUE(booth.mode.isKiosk());
-    EXPECT_TRUE(events.chosenAt().isValid());
+    EXPECT_TRUE(events.activeEvent());
 }
 
 TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
@@ -285,44 +285,29 @@ TEST_F(EventListPageTest, AnEmptiedFolderBecomesTheUsualOne) {
     EXPECT_TRUE(waitFor([&] { return events.find(event.id)->negativeFolder == event.negativeFolder; }));
 }
 
-TEST_F(EventListPageTest, WhatIsPlannedForLaterLeavesThisEveningsEventAsItIs) {
+// The editor proposes tomorrow, and stores what it shows.
+TEST_F(EventListPageTest, TellsWhoseTheNextGuestsAre) {
     open();
-    const Event wish{.name = "今晚的婚礼", .date = QDateTime::currentDateTime()};
-    const QString tonight = async::wait(events.create(wish)).id;
-    const auto plan = [&](int months) {
+    const auto make = [&](const QString &name, int months) {
         model->edit("");
         edit([&](EventDraft &draft) {
-            draft.name = "下月的婚礼";
+            draft.name = name;
             draft.start = draft.start.addMonths(months);
             draft.templateIds = QStringList{"tpl-001"};
         });
+        const QDateTime shown = model->editor()->draft().start;
         EXPECT_TRUE(page::click(view, "saveEvent"));
+        EXPECT_TRUE(waitFor([&] { return !model->editor(); }));
+        EXPECT_EQ(events.events().first().date, shown);
     };
-    const auto isSaved = [&] { return waitFor([&] { return !model->editor(); }); };
-    async::wait(events.choose(tonight));
-    async::wait(booth.room.booth.today.findForGuests());
-    for (const int months : {0, 1}) {
-        plan(months);
-        if (months == 0) { // who gives no time says whose the next guests are
-            EXPECT_TRUE(page::savePicture(view, "events_begin_question"));
-            ASSERT_TRUE(page::click(view, "dialogCancel"));
-        }
-        ASSERT_TRUE(isSaved());
-        EXPECT_EQ(events.activeEvent()->id, tonight);
-        EXPECT_TRUE(events.chosenAt().isValid());
-        EXPECT_TRUE(notices.text().contains("今晚的婚礼")) << notices.text().toStdString();
-    }
-    plan(0);
-    ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    ASSERT_TRUE(isSaved());
-    EXPECT_NE(events.activeEvent()->id, tonight);
-    EXPECT_TRUE(events.chosenAt().isValid());
-    async::wait(events.setStatus(events.activeEvent()->id, EventStatus::Completed));
-    async::wait(events.setStatus(tonight, EventStatus::Completed));
-    plan(1);
-    ASSERT_TRUE(isSaved());
-    EXPECT_NE(events.activeEvent()->id, tonight);
-    EXPECT_FALSE(events.chosenAt().isValid());
+    make("下月的婚礼", 1);
+    EXPECT_FALSE(events.activeEvent());
+    EXPECT_TRUE(hears("事件「下月的婚礼」已创建，" + events.events().first().date.toString("M/d HH:mm") + " 开始"));
+    make("今晚的派对", 0);
+    EXPECT_TRUE(hears("事件「今晚的派对」已创建并激活 📸"));
+    make("下月的年会", 1);
+    EXPECT_EQ(events.activeEvent()->name, "今晚的派对");
+    EXPECT_TRUE(notices.text().endsWith("；「今晚的派对」继续拍摄")) << notices.text().toStdString();
 }
 
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
@@ -337,5 +322,5 @@ TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
     model.reset();
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
     EXPECT_EQ(events.events().size(), 1);
-    EXPECT_TRUE(events.chosenAt().isValid()); // nobody said that it is for another day
+    EXPECT_TRUE(events.activeEvent()); // nobody said that it is for another day
 }

@@ -88,12 +88,12 @@ TEST_F(EventServiceTest, KeepsEventsOverARestart) {
     EXPECT_NE(first.id, second.id);
     EXPECT_EQ(second.negativeFolder, folder.path() + "/snapkiosk_events/a_b_c/negatives");
     EXPECT_EQ(second.compositeFolder, folder.path() + "/snapkiosk_events/a_b_c/composite");
-    async::wait(events().choose(first.id));
+    async::wait(events().activate(first.id));
     async::wait(events().edit(first.id, [](Event &event) { event.location = "杭州"; }));
     events().countShot(first.id);
     events().setPrintedCount(first.id, 4);
     async::wait(events().saveCounts());
-    const QDateTime chosen = events().chosenAt();
+    const QDateTime started = events().startedAt();
 
     restart();
     ASSERT_EQ(events().events().size(), 2);
@@ -102,8 +102,8 @@ TEST_F(EventServiceTest, KeepsEventsOverARestart) {
     EXPECT_EQ(events().activeEvent()->location, "杭州");
     EXPECT_EQ(events().activeEvent()->printedCount, 4);
     EXPECT_EQ(events().activeEvent()->status, EventStatus::Ongoing);
-    EXPECT_TRUE(chosen.isValid());
-    EXPECT_EQ(events().chosenAt(), chosen);
+    EXPECT_TRUE(started.isValid());
+    EXPECT_EQ(events().startedAt(), started);
 }
 
 TEST_F(EventServiceTest, ADeletedEventStaysAwayUntilItIsRestored) {

@@ -236,6 +236,7 @@ TEST_F(NegativeFoldersTest, NoCouplesPhotosGoOntoTheNextOnesStick) {
     add("before", now.addSecs(-60 * 60), stick);
     EXPECT_TRUE(waitFor([&] { return isTold("底片未能存入活动的文件夹："); }));
     add("now", now, stick);
+    async::wait(booth->events.activate("now"));
     EXPECT_TRUE(waitFor([&] { return isTold("before"); }));
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return QDir(stick).count() > 2; }));

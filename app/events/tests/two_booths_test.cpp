@@ -95,7 +95,7 @@ TEST(TwoBooths, TheLastStartOrEndCountsAndWhatIsTakenBackStaysSo) {
             const int move = event ? random.bounded(5) : 4;
             QThread::msleep(3); // no two words at the same time
             if (move == 0) {
-                async::wait(booth.events.choose(fair));
+                async::wait(booth.events.activate(fair));
                 last = EventStatus::Ongoing;
             } else if (move == 1 && event->status != EventStatus::Completed) {
                 async::wait(booth.events.setStatus(fair, EventStatus::Completed));

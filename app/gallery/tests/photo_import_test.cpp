@@ -230,10 +230,7 @@ TEST_F(PhotoImportTest, TheCodeOnAPrintOpensItsOwnPhotos) {
 
 // No guest has come since: the event that the booth made for the last party is still the active one.
 TEST_F(PhotoImportTest, NothingGoesIntoAPartyThatIsOver) {
-    const QDateTime lastWeek = QDateTime::currentDateTime().addDays(-7);
-    const Event over = booth.booth.add(lastWeek.toString("yyyy-MM-dd 活动"));
-    async::wait(booth.booth.events.edit(over.id, [&](Event &event) { event.createdAt = lastWeek; }));
-    async::wait(booth.booth.events.activate(over.id));
+    async::wait(booth.booth.events.setStatus(wedding.id, EventStatus::Completed));
     ImportModel workbench(booth.services().import, [] { return QString(); });
     workbench.choosePhotos(ImportModel::Single, photos(1));
     ASSERT_TRUE(waitFor([&] { return workbench.preview(); }));
@@ -242,7 +239,7 @@ TEST_F(PhotoImportTest, NothingGoesIntoAPartyThatIsOver) {
     async::wait(booth.gallery.refresh());
     ASSERT_EQ(booth.gallery.prints().size(), 1u);
     EXPECT_EQ(booth.gallery.prints().front()->eventId, booth.booth.events.activeEvent()->id);
-    EXPECT_NE(booth.booth.events.activeEvent()->id, over.id);
+    EXPECT_NE(booth.booth.events.activeEvent()->id, wedding.id);
 }
 
 // It has stood open since the lunch, and the wedding has begun.

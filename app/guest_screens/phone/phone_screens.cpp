@@ -19,8 +19,7 @@ RemoteScreen welcomeOnPhones(RemoteBooth &booth, EventOfToday &today, const Even
     };
     const auto start = [&](const QJsonObject &) -> QCoro::Task<QString> {
         if (!events.activeEvent() || booth.session().isEmpty()) throw Problem("请重新扫描二维码", "no_session");
-        auto opening = openTemplates(today, events, navigator, {{phoneSession, booth.session()}});
-        co_await opening;
+        openTemplates(today, navigator, {{phoneSession, booth.session()}});
         co_return QString("已进入模板选择，请选好模板后确认");
     };
     return {[&page] { return page.isOnTop(); }, state, start};

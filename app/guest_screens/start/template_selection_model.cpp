@@ -1,6 +1,5 @@
 #include "guest_screens/start/template_selection_model.h"
 
-#include "core/still_here.h"
 #include "guest_screens/phone/phone_screens.h"
 
 TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera,
@@ -76,10 +75,8 @@ bool TemplateSelectionModel::leave() {
     return true;
 }
 
-QCoro::Task<> openTemplates(EventOfToday &today, const EventService &events, Navigator &navigator, QVariantMap phone) {
-    const auto isHere = stillHere(navigator);
-    const QString eventId = co_await today.lookUp();
-    QVariantMap arguments = TemplateSelectionModel::argumentsFor(events.find(eventId));
+void openTemplates(const EventOfToday &today, Navigator &navigator, const QVariantMap &phone) {
+    QVariantMap arguments = TemplateSelectionModel::argumentsFor(today.event());
     arguments.insert(phone);
-    if (isHere()) navigator.openRoute("/template-select", arguments);
+    navigator.openRoute("/template-select", arguments);
 }

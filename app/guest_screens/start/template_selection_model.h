@@ -69,5 +69,4 @@ inline const Event *eventOf(const PageHandle &page, const EventService &events) 
 }
 
 // The guests' way in: from the page where they are to the templates of the event whose guests they are.
-QCoro::Task<> openTemplates(EventOfToday &today, const EventService &events, Navigator &navigator,
-                            QVariantMap phone = {});
+void openTemplates(const EventOfToday &today, Navigator &navigator, const QVariantMap &phone = {});

@@ -27,7 +27,7 @@ void WelcomeModel::follow() {
 }
 
 WelcomeConfig WelcomeModel::config() const {
-    const Event *event = events_.activeEvent();
+    const Event *event = today_.event();
     return event ? event->welcome : WelcomeConfig();
 }
 
@@ -38,5 +38,5 @@ QUrl WelcomeModel::picture() const {
 
 void WelcomeModel::start() {
     if (navigator_.currentRoute() != Navigator::startPage) return; // a second tap
-    async::detach(this, openTemplates(today_, events_, navigator_), [](const Problem &) {});
+    openTemplates(today_, navigator_);
 }

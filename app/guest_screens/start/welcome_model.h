@@ -58,7 +58,7 @@ private:
     EventOfToday &today_;
     ScreensaverService &carousel_;
     Navigator &navigator_;
-    QTimer follow_; // from the lunch to the dinner
+    QTimer follow_; // to the next day
     bool isCarouselShown_;
     GuestCamera camera_;
 };

@@ -160,22 +160,10 @@ TEST_F(PhotographerSyncTest, AGuestsPhotoForAPartyThatIsOverPrintsAtNoOther) {
         EXPECT_TRUE(waitFor([&] { return booth.job(event, id).phase == JobPhase::Done; }));
         return booth.ordered(id) == 1;
     };
-    const auto move = [this](const Event &event, int days) {
-        async::wait(booth.booth.events.edit(event.id, [days](Event &edited) {
-            edited.date = QDateTime::currentDateTime().addDays(days);
-            edited.end = edited.date.addDays(-400);
-        }));
-    };
-    const Event other = booth.booth.add("草坪婚礼");
-    move(other, 0);
-    EXPECT_TRUE(isPrinted(other, fromAGuest));
-    move(other, -2);
-    EXPECT_FALSE(isPrinted(other, fromAGuest));
-    EXPECT_TRUE(isPrinted(other, {}));
-    move(party, -30);
-    EXPECT_TRUE(isPrinted(party, fromAGuest)) << "whose guests are here, whatever day it has";
-    async::wait(booth.booth.events.setStatus(party.id, EventStatus::Completed));
+    EXPECT_TRUE(isPrinted(party, fromAGuest));
+    async::wait(booth.booth.events.activate(booth.booth.add("草坪婚礼").id));
     EXPECT_FALSE(isPrinted(party, fromAGuest));
+    EXPECT_TRUE(isPrinted(party, {}));
 }
 
 // The booth gets to know the event by its photos, and prints them when the operator has looked at its settings.

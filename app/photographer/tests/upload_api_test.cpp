@@ -140,10 +140,7 @@ TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
 
 // The photographer begins before the first guest comes.
 TEST_F(UploadApiTest, TheDaysFirstPhotoIsNotOfYesterdaysParty) {
-    EventService &events = booth.booth.events;
-    const QDateTime then = QDateTime::currentDateTime().addDays(-1);
-    const Event yesterday = booth.booth.add(then.toString("yyyy-MM-dd 活动"));
-    async::wait(events.edit(yesterday.id, [&](Event &event) { event.createdAt = then; }));
+    async::wait(booth.booth.events.setStatus(party.id, EventStatus::Completed));
     const auto takeLoose = [&](int number) {
         PhotographerJob job;
         job.id = "card-" + QString::number(number);
@@ -153,12 +150,8 @@ TEST_F(UploadApiTest, TheDaysFirstPhotoIsNotOfYesterdaysParty) {
         replaceFile(job.photos.first(), photo(number));
         return async::wait(booth.ingest.take(job)).job.eventId;
     };
-    async::wait(events.activate(yesterday.id));
-    const QString today = takeLoose(1);
-    EXPECT_EQ(async::wait(booth.booth.today.find()).eventId, today);
-    EXPECT_NE(today, yesterday.id);
-    async::wait(events.activate(yesterday.id));
+    EXPECT_EQ(takeLoose(1), "") << "no event is active";
+    const QString today = async::wait(booth.booth.today.find()).eventId;
     EXPECT_EQ(answerOf(send("config"))["event"].toObject()["id"], today);
-    async::wait(events.setStatus(today, EventStatus::Completed));
-    EXPECT_EQ(takeLoose(2), "") << "no event is active";
+    EXPECT_EQ(takeLoose(2), today);
 }

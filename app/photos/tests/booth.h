@@ -21,7 +21,7 @@ struct Booth {
     AppConfig config{preferences};
     EventService events{preferences, folder};
     EventFolders folders{config, preferences, events, folder, diskPatience};
-    EventOfToday today{events, folders, preferences};
+    EventOfToday today{events, folders};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }, diskPatience};
     PhotoArchive archive{folders, numbering};
     ShotCounter shots{events, folders, archive};

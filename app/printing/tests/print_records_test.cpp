@@ -177,25 +177,6 @@ TEST(PrintHistory, LeavesWhatAnotherMachinePrintsToIt) {
     EXPECT_EQ(history.openJobs(), 1);
 }
 
-// By that the others' parties are known to go on, and not by what an operator prints again the next day.
-TEST(PrintHistory, TellsWhenOthersHadANewPrint) {
-    PrintHistory history;
-    const struct {
-        const char *id, *reprintOf;
-        bool remote;
-    } prints[] = {{"theirs", "", true}, {"ours", "", false}, {"again", "theirs", true}, {"here", "theirs", false}};
-    EXPECT_TRUE(history.timesOfOthers("wedding").isEmpty());
-    qint64 hour = 0;
-    for (const auto &[id, reprintOf, remote] : prints) {
-        PrintJob print = job(id);
-        print.reprintOf = reprintOf;
-        print.remote = remote;
-        print.createdAt = QDateTime::fromSecsSinceEpoch(3600 * ++hour);
-        history.put(std::make_shared<PrintJob>(print));
-    }
-    EXPECT_EQ(history.timesOfOthers("wedding"), QList{QDateTime::fromSecsSinceEpoch(3600)});
-}
-
 TEST(PrintHistory, FindsPrintsByWhatPeopleAskFor) {
     using enum PrintHistory::Subject;
     PrintHistory history;

@@ -98,7 +98,7 @@ struct PlayedSession {
     PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
     PhotoArchive archive{folders, numbering};
     ShotCounter shots{events, folders, archive};
-    EventOfToday today{events, folders, preferences};
+    EventOfToday today{events, folders};
     CaptureTaskStore tasks{folder.path()};
 
     PlayedCamera played;

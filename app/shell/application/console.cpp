@@ -66,8 +66,7 @@ void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
 void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
     auto &cards = core.workbenchCards;
     cards.add(WorkbenchPlace::CurrentEvent, "ConsoleScreens/CurrentEventCard", [&core, rooms](PageHandle &) {
-        return std::make_unique<CurrentEventModel>(rooms.events.events, rooms.events.today, core.navigator,
-                                                   core.notices);
+        return std::make_unique<CurrentEventModel>(rooms.events.events, rooms.events.today, core.navigator);
     });
     cards.add(WorkbenchPlace::Statistics, "ConsoleScreens/StatisticsTiles", [rooms](PageHandle &page) {
         return std::make_unique<StatisticsModel>(rooms.events.events, rooms.templates.composer, page);

@@ -16,7 +16,7 @@ static QCoro::Task<> countOwed(EventsRoom &room) {
 
 EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
-      folders(core.config, core.preferences, events, core.paths.dataFolder()), today(events, folders, core.preferences),
+      folders(core.config, core.preferences, events, core.paths.dataFolder()), today(events, folders),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
       archive(folders, numbering), shots(events, folders, archive),
       negatives(core.preferences, events, folders, archive), bin(events, folders, core.paths.dataFolder()),

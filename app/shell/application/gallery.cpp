@@ -20,9 +20,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
       styled({ai.styles, templates.composer, templates.templates, events.events, events.folders, session.variants}) {
     const auto returnToCamera = [&core, &events] {
         core.navigator.enterKioskHome();
-        if (core.navigator.currentRoute() == Navigator::startPage)
-            async::detach(&events.events, openTemplates(events.today, events.events, core.navigator),
-                          [](const Problem &) {});
+        if (core.navigator.currentRoute() == Navigator::startPage) openTemplates(events.today, core.navigator);
     };
     const AiEffectModel::Services styles{styled, prints.desk(), returnToCamera};
     const GalleryPageModel::Services services{

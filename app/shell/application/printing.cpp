@@ -103,7 +103,6 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
 }
 
 void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
-    events.today.setPrintsOfOthers([this](const QString &id) { return history.history().timesOfOthers(id); });
     QObject::connect(&service, &PrinterService::jobEnded, &paper, [this](const PrintJob &job) {
         async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &problem) {
             qWarning().noquote() << "[PrinterService] 相纸账本保存失败:" << problem.logged();
