@@ -31,20 +31,8 @@ bool isOther(const QString &file, const JobDocument &document) {
     return std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
 }
 
-// Where somebody has just renamed it, the new name would count as another photo.
-QString nameNow(const QString &file, const JobDocument &document, const JobsInHand &known) {
-    if (QFile::exists(file)) return file;
-    for (const QFileInfo &other : QDir(QFileInfo(file).path()).entryInfoList(QDir::Files)) {
-        const auto isIt = [&](const QString &photo) { return haveSameContent(photo, other.filePath()); };
-        const QStringList &photos = document.job.photos;
-        if (!known.files.contains(other.filePath()) && std::any_of(photos.begin(), photos.end(), isIt))
-            return other.filePath();
-    }
-    return file;
-}
-
 // Says what is left.
-QStringList moveDelivery(const JobDocument &document, const JobsInHand &known, const JobStore &jobs) {
+QStringList moveDelivery(const JobDocument &document, const QStringList &files, const JobStore &jobs) {
     const QString &eventId = document.job.eventId;
     QString name = eventId.isEmpty() ? document.job.id : "v2:" + document.key;
     name.replace(':', '_');
@@ -55,10 +43,8 @@ QStringList moveDelivery(const JobDocument &document, const JobsInHand &known, c
         moveFile(file, done + "/" + QFileInfo(file).fileName());
     };
     QSet<QString> folders;
-    for (const QString &taken : known.files.keys(document.key)) {
-        QString file = taken;
+    for (const QString &file : files) {
         try {
-            file = nameNow(taken, document, known);
             if (isOther(file, document)) continue;
             tryToMove(file);
             folders << QFileInfo(file).path();
@@ -125,7 +111,9 @@ void DeliveryArchive::clearInbox(const JobDocument &document) {
 QCoro::Task<> DeliveryArchive::clearNow(JobDocument document) {
     auto looking = jobs_.inHand();
     const JobsInHand known = co_await looking;
-    const auto move = [document, known, &jobs = jobs_] { return moveDelivery(document, known, jobs); };
+    const auto move = [document, files = known.files.keys(document.key), &jobs = jobs_] {
+        return moveDelivery(document, files, jobs);
+    };
     auto moving = async::inBackground(move);
     const QStringList files = co_await moving;
     auto closing = jobs_.close(document.key, files);

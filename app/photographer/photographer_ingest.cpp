@@ -44,31 +44,9 @@ bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
     return true;
 }
 
-// Who copied a card into the wrong event notices that the same day. Whatever is deleted later was tidied up.
-bool isOfToday(const JobDocument &job) { return boothDay(job.job.receivedAt) == boothDay(); }
-
-// A disk that is away keeps its photos.
-bool isDeletedFromAlbum(const JobDocument &job) {
-    const QFileInfo print(job.albumPath);
-    return !job.albumPath.isEmpty() && !print.exists() && print.dir().exists();
-}
-
 QString nameOfEvent(const JobDocument &job) {
     const std::optional<Event> event = eventIn(job.job.settings);
     return event ? event->name : QString();
-}
-
-// The jobs whose photo somebody may have renamed to this one while it waits. The booth's own copies tell their sizes:
-// the inbox may lie on a slow disk.
-QStringList ownersOfRenamed(const QString &photo, const JobsInHand &known, const JobStore &jobs) {
-    QStringList keys;
-    const QFileInfo renamed(photo);
-    for (auto file = known.files.begin(); file != known.files.end(); ++file) {
-        const QFileInfo former(file.key());
-        const QFileInfo copy(jobs.folderOf(file.value()) + "/original_0" + copyExtension(file.key()));
-        if (former.path() == renamed.path() && copy.size() == renamed.size() && !former.exists()) keys << file.value();
-    }
-    return keys;
 }
 
 // The jobs that may have this photo at an event already.
@@ -109,34 +87,15 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     if (inboxOf(photos.first()).isEmpty()) co_return std::nullopt;
     auto looking = services_.jobs.inHand();
     const JobsInHand known = co_await looking;
-    QStringList keys{known.files.value(photos.first())};
-    const bool isRenamed = keys.first().isEmpty();
-    if (isRenamed) {
-        const auto search = [photo = photos.first(), known, &jobs = services_.jobs] {
-            return ownersOfRenamed(photo, known, jobs);
-        };
-        auto searching = async::inBackground(search);
-        keys = co_await searching;
-    }
-    for (const QString &key : std::as_const(keys)) {
-        auto reading = services_.jobs.read(key);
-        const std::optional<JobDocument> owner = co_await reading;
-        if (!owner) continue;
-        const auto compare = [owner, photos, isEventDeleted = services_.events.isDeleted(owner->job.eventId)] {
-            // What merely lies there stays with a deleted event; what is copied once more is meant for another one.
-            if (isEventDeleted && QFileInfo(photos.first()).metadataChangeTime() > owner->job.receivedAt) return false;
-            return areSamePhotos(*owner, photos);
-        };
-        auto comparing = async::inBackground(compare);
-        const bool isSame = co_await comparing;
-        if (!isSame) continue; // another photo, under the same name or of the same size
-        if (isRenamed) {
-            auto opening = services_.jobs.open(key, photos);
-            co_await opening;
-        }
-        co_return owner;
-    }
-    co_return std::nullopt;
+    const QString key = known.files.value(photos.first());
+    if (key.isEmpty()) co_return std::nullopt;
+    auto reading = services_.jobs.read(key);
+    const std::optional<JobDocument> owner = co_await reading;
+    if (!owner || services_.events.isDeleted(owner->job.eventId)) co_return std::nullopt;
+    auto comparing = async::inBackground([owner, photos] { return areSamePhotos(*owner, photos); });
+    const bool isSame = co_await comparing;
+    if (!isSame) co_return std::nullopt; // another photo, under the same name
+    co_return owner;
 }
 
 std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) const {
@@ -197,11 +156,7 @@ QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
         auto reading = services_.jobs.read(key);
         const std::optional<JobDocument> known = co_await reading;
         if (!known) continue;
-        const bool isEventDeleted = services_.events.isDeleted(known->job.eventId), isRecent = isOfToday(*known);
-        if (isEventDeleted && isRecent) continue;
-        const auto compare = [known, job, isRecent] {
-            return areSamePhotos(*known, job.photos) && !(isRecent && isDeletedFromAlbum(*known));
-        };
+        const auto compare = [known, job] { return areSamePhotos(*known, job.photos); };
         auto comparing = async::withTimeout(async::inBackground(compare), std::chrono::seconds(30), "磁盘没有响应");
         const bool isThere = co_await comparing;
         if (!isThere) continue;
@@ -209,9 +164,7 @@ QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
         const QString name = event ? event->name : nameOfEvent(*known);
         auto taking = takeAgain(*known, job);
         co_await taking;
-        QString told = QStringLiteral("活动「%1」已有的照片未再次打印").arg(name);
-        if (isRecent) told += "。如需归入当前活动，请先从该活动的云相册中删除，再重新拷入";
-        throw Problem(told, otherEvent);
+        throw Problem("活动「" + name + "」已有的照片未再次打印。如需归入当前活动，请在相册中导入", otherEvent);
     }
 }
 

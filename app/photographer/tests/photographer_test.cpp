@@ -265,23 +265,6 @@ TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     EXPECT_TRUE(originals().contains(photo(3)));
 }
 
-// The event is deleted while its photos still wait, and the card is copied once more over those that lie there.
-TEST_F(PhotographerTest, ACardGoesFromADeletedEventToTheRightOne) {
-    async::wait(booth->watcher.start());
-    booth->isServing = true;
-    const QString id = "sd_a_jpg_" + QString::number(photo(1).size());
-    put("a.jpg", photo(1));
-    ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
-    async::wait(booth->booth.events.remove(party.id));
-    party = booth->addParty();
-    booth->isServing = false;
-    ASSERT_TRUE(waitFor([&] { return !booth->pipeline.isBusy(); }));
-    EXPECT_EQ(booth->ordered(id), 0);
-    put("a.jpg", photo(1));
-    ASSERT_TRUE(waitFor([&] { return isDone(id); }));
-    EXPECT_EQ(booth->ordered(id), 1);
-}
-
 // Some chosen photos come first, later the whole card; and it goes on to the next party.
 TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     const auto idOf = [&](int number) {
@@ -301,7 +284,7 @@ TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     EXPECT_EQ(booth->ordered(idOf(2)), 1);
     EXPECT_EQ(originals().size(), 2);
 
-    const Event first = std::exchange(party, booth->addParty());
+    party = booth->addParty();
     copy("DCIM/100", 1);
     copy("DCIM/100", 2);
     copy("DCIM/101", 3);
@@ -309,41 +292,6 @@ TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     EXPECT_EQ(told.size(), 2);
     EXPECT_EQ(QSet<QString>(told.begin(), told.end()).size(), 1); // one line for the operator
 
-    QFile::remove(booth->job(first, idOf(1)).albumPath); // it was the wrong party
-    for (int i = 0; i < 2; ++i) {
-        copy("again", 1);
-        QFile::remove(booth->job(party, idOf(1)).albumPath); // a guest doesn't want it here
-    }
-    EXPECT_TRUE(originals().contains(photo(1)));
-    EXPECT_EQ(booth->ordered(idOf(1)), 2);
-    EXPECT_EQ(booth->ordered(idOf(2)), 1);
-    EXPECT_EQ(told.size(), 2);
-}
-
-// A card that was copied into the wrong event is free for the right one that day. Later the photos are an earlier
-// party's, and stay out, whatever was tidied up there.
-TEST_F(PhotographerTest, OnlyWhatIsDeletedTheSameDayIsFree) {
-    async::wait(booth->watcher.start());
-    const auto copy = [&](int number) {
-        const QString file = put(QStringLiteral("IMG_%1.JPG").arg(number), photo(number));
-        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); }));
-    };
-    for (int number = 0; number < 4; ++number) {
-        const bool isEventDeleted = number % 2, isOld = number / 2;
-        const QString id = QStringLiteral("sd_IMG_%1_JPG_%2").arg(number).arg(photo(number).size());
-        copy(number);
-        JobDocument job = booth->job(party, id);
-        if (isOld) job.job.receivedAt = job.job.receivedAt.addDays(-1);
-        async::wait(booth->jobs.save(job));
-        if (isEventDeleted)
-            async::wait(booth->booth.events.remove(party.id));
-        else
-            QFile::remove(job.albumPath);
-        party = booth->addParty();
-        copy(number);
-        EXPECT_EQ(isDone(id), !isOld) << number;
-        EXPECT_EQ(booth->ordered(id), isOld ? 1 : 2) << number;
-    }
 }
 
 // An earlier release called it by its whole path on the card.
@@ -360,31 +308,6 @@ TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
         party = booth->addParty();
     }
     EXPECT_EQ(booth->history.history().records().size(), 1);
-}
-
-// Some cameras make all files equally large. The last name is so new that the watcher waits for it when the job ends.
-TEST_F(PhotographerTest, PhotosThatAreRenamedWhileTheyWaitPrintOnce) {
-    async::wait(booth->watcher.start());
-    booth->isServing = true;
-    QStringList files, renamed, ids;
-    for (const int number : {1, 2, 3}) {
-        files << put(QString("%1.jpg").arg(number), photo(number).leftJustified(300'000, '\0'));
-        renamed << inbox + QString("/Anna %1.jpg").arg(number);
-        ids << QString("sd_%1_jpg_300000").arg(number);
-    }
-    for (const QString &id : ids)
-        ASSERT_TRUE(waitFor([&] { return !booth->job(party, id).key.isEmpty(); }));
-    for (const int i : {0, 1})
-        ASSERT_TRUE(QFile::rename(files[i], renamed[i]));
-    ASSERT_TRUE(waitFor([&] {
-        const QHash<QString, QString> known = async::wait(booth->jobs.inHand()).files;
-        return known.contains(renamed[0]) && known.contains(renamed[1]);
-    }));
-    ASSERT_TRUE(QFile::rename(files[2], renamed[2]));
-    booth->isServing = false;
-    for (const int i : {0, 1, 2})
-        ASSERT_TRUE(waitFor([&] { return isDone(ids[i]) && !QFile::exists(renamed[i]); }));
-    EXPECT_EQ(booth->history.history().records().size(), 3);
 }
 
 // A second card has its names, and files of the same size.
