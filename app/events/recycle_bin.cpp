@@ -20,13 +20,6 @@ QString storedName(qsizetype place, const QString &original) {
     return QString::number(place) + (dot > 0 ? name.sliced(dot) : QString());
 }
 
-void noteFromHere(const QString &bin, const QString &eventId) {
-    QList<RecycleRecord> records = readRecycleRecords(bin, eventId);
-    if (records.isEmpty() || !records.first().problem.isEmpty()) return;
-    records.first().isFromHere = true;
-    writeRecycleRecord(bin, records.first());
-}
-
 QList<FileMoveProblem> moveIntoBin(const QString &bin, const QString &eventId, const QStringList &files,
                                    qint64 reserve) {
     QList<FileMove> moves;
@@ -208,12 +201,6 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
     if (!present) co_return Deletion();
     const Event event = *present;
     co_await events_.remove(eventId);
-    try {
-        auto noting = async::inWorker([bin = bin_, eventId] { noteFromHere(bin, eventId); });
-        co_await noting;
-    } catch (const std::exception &error) { // it is deleted all the same
-        qWarning().noquote() << "[RecycleBin] 回收站记录未能更新:" << error.what();
-    }
     if (!movesFiles && events_.isDeleted(eventId)) co_return Deletion();
 
     const auto pause = std::chrono::milliseconds(200);

@@ -39,7 +39,6 @@ RecycleRecord read(const QString &folder, const QString &dataFolder) {
     record.event = *event;
     followMovedFolders(record.event, dataFolder);
     record.movesFiles = json::flag(*object, u"recycle");
-    record.isFromHere = json::flag(*object, u"deletedHere");
     for (const QJsonValue &entry : json::array(*object, u"files")) {
         const RecycledFile file{followMovedData(json::text(entry.toObject(), u"original"), dataFolder),
                                 placeInBin(json::text(entry.toObject(), u"stored"), folder)};
@@ -72,7 +71,6 @@ void writeRecycleRecord(const QString &bin, RecycleRecord &record) {
     replaceFile(record.folder + manifest, json::compact(QJsonObject{{"event", toJson(record.event)},
                                                                     {"recycle", record.movesFiles},
                                                                     {"deletedAt", record.deletedAt},
-                                                                    {"deletedHere", record.isFromHere},
                                                                     {"files", files}}));
 }
 

@@ -14,7 +14,6 @@ struct RecycleRecord {
     Event event;
     bool movesFiles = false; // the operator wanted them in the bin
     qint64 deletedAt = 0;    // ms since the epoch
-    bool isFromHere = false; // this booth's operator deleted it; earlier releases don't tell
     QList<RecycledFile> files = {};
     QString folder = {};
     QString problem = {}; // why it can't be read; then only `folder` tells which one it is

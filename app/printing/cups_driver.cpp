@@ -5,9 +5,6 @@
 #include "platform/cups_client/cups_client.h"
 #include "printing/inside/strip_sheet.h"
 
-#include <QDeadlineTimer>
-#include <QThread>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -108,17 +105,10 @@ Obstacle refusalOf(const CupsJob &job) {
     return Obstacle::Paused;
 }
 
-// False if the printer may have got something by then: the server had begun it once more, or its backend doesn't end.
-bool takeOut(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    cups.cancel(queue, job.number);
-    for (const QDeadlineTimer limit(1s); cups.isFinishing(queue) && !limit.hasExpired();)
-        QThread::msleep(20);
-    const auto now = cups.job(job.number);
-    return now && now->begunAt == job.begunAt && !cups.isFinishing(queue);
-}
-
 // The server stops the queue of a printer without paper, and nobody at the booth could let it go on.
-void letGoOn(CupsClient &cups, const std::string &queue) {
+void cancelJob(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    cups.cancel(queue, job.number);
+    if (!job.hasStoppedQueue || job.begunAt == 0) return;
     try {
         cups.resume(queue);
     } catch (const CupsError &error) { // the booth's user may not: the printer shows as stopped
@@ -126,99 +116,61 @@ void letGoOn(CupsClient &cups, const std::string &queue) {
     }
 }
 
-// Also a job of an earlier run, of which nobody knows what the printer said.
-void cancelJob(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    cups.cancel(queue, job.number);
-    if (job.hasStoppedQueue && job.begunAt > 0) letGoOn(cups, queue);
-}
-
-// A network printer has the whole job, and prints it without the server.
-bool isAllSent(const CupsJob &job) {
-    return std::ranges::count(job.printerReasons, "cups-waiting-for-job-completed") > 0;
-}
-
-// The system's own USB backend waits for a printer that is off.
-bool isUnplugged(const CupsJob &job) {
-    return job.state == CupsJob::Processing && job.message.starts_with("Waiting for printer to become available");
-}
-
-// Why a printer has got nothing yet of the job that it is to print; None if it may be at it. Backends for network
-// printers say as long as they try to connect. If such a printer has all of it, this may be its last sheet of paper.
-Obstacle whyUnsent(const CupsJob &job) {
-    if (job.state != CupsJob::Processing) return Obstacle::None;
-    if (isUnplugged(job) || std::ranges::count(job.printerReasons, "connecting-to-device") > 0)
-        return Obstacle::NotReady;
-    const bool lacksPaper = obstacleIn(job.printerReasons) == Obstacle::NoPaper && !isAllSent(job);
-    return lacksPaper ? Obstacle::NoPaper : Obstacle::None;
-}
-
-// Whether another printer should have it. The backends connect to each printer first.
-bool isAway(const CupsJob &job, std::chrono::seconds wakingUp) {
-    const std::chrono::seconds tried(QDateTime::currentSecsSinceEpoch() - job.begunAt);
-    return isUnplugged(job) || (whyUnsent(job) == Obstacle::NotReady && tried > wakingUp);
-}
-
-DriverJobState notSent(Obstacle obstacle, const CupsJob &job) {
+DriverJobState notSent(Obstacle obstacle, const std::string &message) {
     return {.status = PrintJobStatus::Error,
-            .message = "打印机未就绪，任务未发送" + (job.message.empty() ? QString() : "：" + text(job.message)),
+            .message = "打印机未就绪，任务未发送" + (message.empty() ? QString() : "：" + text(message)),
             .obstacle = obstacle,
             .wasUnready = true,
             .hasOnlyWaited = true};
 }
 
-// After a restart the server begins its jobs once more. Again: the printer had all of it.
-enum class Turn { First, Later, Again };
-
-// How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
-// it is taken out. A printer's refusal is believed only in the job's first turn: its sheet may have come out in an
-// earlier one, before the server began it anew.
-DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, Turn turn) {
-    const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
-    // Of a job that waits the server doesn't tell what keeps the printer.
-    const auto printer = job.state == CupsJob::Pending ? cups.queue(queue) : std::nullopt;
-    // Its cable slipped while the sheet came out, or the server stopped meanwhile: it would print the whole job again.
-    const bool mayPrintAgain = printer && job.begunAt > 0 && (printer->state == CupsQueue::Stopped || isAllSent(job));
-    const bool isInterrupted = mayPrintAgain || (turn == Turn::Again && job.state == CupsJob::Processing);
-    const CupsJob::State jobState = isInterrupted ? CupsJob::Stopped : job.state;
-    const bool hasFailed = jobState == CupsJob::Held || jobState == CupsJob::Stopped || jobState == CupsJob::Aborted;
-    const Obstacle refusal = turn == Turn::First && hasFailed ? refusalOf(job) : Obstacle::None;
-    if (refusal != Obstacle::None) {
-        const bool isOut = takeOut(cups, queue, job);
-        if (isInterrupted) letGoOn(cups, queue);
-        if (!isOut) return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
-        return notSent(refusal, job);
+// How a job stands that goes on. While a backend looks for its printer, that one has got nothing of it, and soon
+// another one may have it. Network printers are looked for each time, and wake up meanwhile.
+DriverJobState openStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job,
+                           std::chrono::seconds wakingUp) {
+    const CupsQueue printer = cups.queue(queue).value_or(CupsQueue());
+    const bool isUnplugged = printer.message.starts_with("Waiting for printer to become available"); // USB
+    const bool isSought = isUnplugged || std::ranges::count(printer.reasons, "connecting-to-device") > 0 ||
+                          contains(text(printer.message), {"Connecting to printer", "The printer may not exist",
+                                                           "The printer is unreachable"});
+    const std::chrono::seconds tried(QDateTime::currentSecsSinceEpoch() - job.begunAt);
+    if (job.state == CupsJob::Processing && (isUnplugged || (isSought && tried > wakingUp))) {
+        cups.cancel(queue, job.number);
+        return notSent(Obstacle::NotReady, printer.message);
     }
-    switch (jobState) {
+    DriverJobState state{.hasOnlyWaited = job.begunAt == 0};
+    if (printer.state != CupsQueue::Idle) // or its reasons are those of its last job
+        state.obstacle = isSought ? Obstacle::NotReady : obstacleIn(printer.reasons);
+    return state;
+}
+
+// How a job stands that doesn't go on by itself. It would stay in the queue, and might print days later: it is taken
+// out.
+DriverJobState endOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
+    switch (job.state) {
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
-        if (job.begunAt > 0 && cups.isFinishing(queue))
-            return {.status = PrintJobStatus::Printing, .isComingOut = true};
+        if (job.begunAt > 0 && cups.isFinishing(queue)) return {.status = PrintJobStatus::Printing};
         if (job.message.starts_with("Incorrect media") || job.message.starts_with("Loaded media does not match"))
             return {PrintJobStatus::Error, "打印机中的纸张与任务不符，请核对出纸" + reason}; // nobody cancelled it
         return {.status = PrintJobStatus::Cancelled,
                 .message = job.begunAt == 0 ? "任务已在系统打印队列中取消" : "任务已取消，请核对出纸",
                 .hasOnlyWaited = job.begunAt == 0};
-    case CupsJob::Aborted:
-        return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
-    case CupsJob::Held: // by somebody, or after a fault: the next try might be a second sheet
-    case CupsJob::Stopped:
+    default: // it failed, or somebody holds it: the next try might be a second sheet
         cancelJob(cups, queue, job);
+        if (const Obstacle refusal = refusalOf(job); refusal != Obstacle::None) return notSent(refusal, job.message);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
-    default:
-        const bool isKept = printer && printer->state != CupsQueue::Idle;
-        const Obstacle obstacle =
-            isUnplugged(job) ? Obstacle::NotReady : obstacleIn(isKept ? printer->reasons : job.printerReasons);
-        return {.status = PrintJobStatus::Printing,
-                .obstacle = obstacle,
-                .hasOnlyWaited = job.begunAt == 0,
-                .isComingOut = job.state == CupsJob::Processing && obstacle == Obstacle::None};
     }
 }
 
-DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, Turn turn) {
-    DriverJobState state = settledStateOf(cups, queue, job, turn);
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, std::chrono::seconds wakingUp) {
+    // What was begun and waits would print as a whole once more: its cable slipped, or the server was started anew.
+    const bool goesOn = job.state == CupsJob::Processing || (job.state == CupsJob::Pending && job.begunAt == 0);
+    DriverJobState state = goesOn ? openStateOf(cups, queue, job, wakingUp) : endOf(cups, queue, job);
     state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
+    if (job.begunAt > 0) state.begunAt = QDateTime::fromSecsSinceEpoch(job.begunAt);
     return state;
 }
 
@@ -373,47 +325,26 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
     const QString queue = arguments["printer"].toString() + "-";
     if (!job.startsWith(queue) || job.mid(queue.size()).toInt() <= 0)
         throw UncertainPrintError("系统打印回执无效，请核对队列，任务不会自动重发");
-    firstTurns_[job] = std::make_shared<FirstTurn>();
     co_return job;
 }
 
 QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
-    const auto ask = [printerId, job, first = firstTurns_.value(job), wakingUp = wakingUp_]() -> DriverJobState {
+    const auto ask = [printerId, job, wakingUp = wakingUp_]() -> DriverJobState {
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        Turn turn = Turn::Later;
-        if (first) {
-            if (first->isNow(known->begunAt)) turn = Turn::First;
-            if (turn == Turn::First && isAllSent(*known)) first->isAllSent = true;
-            if (turn == Turn::Later && first->isAllSent) turn = Turn::Again;
-        }
-        const std::string queue = queueName(cups, printerId);
-        if (turn == Turn::First && isAway(*known, wakingUp)) {
-            first->unsent = Obstacle::NotReady;
-            cups.cancel(queue, known->number);
-        }
-        const bool isTakenOut = turn == Turn::First && known->state == CupsJob::Cancelled;
-        const Obstacle unsent = isTakenOut ? first->unsent.load() : Obstacle::None;
-        if (unsent == Obstacle::None) return stateOf(cups, queue, *known, turn);
-        if (cups.isFinishing(queue)) return {.status = PrintJobStatus::Printing, .obstacle = unsent};
-        return notSent(unsent, *known);
+        return stateOf(cups, queueName(cups, printerId), *known, wakingUp);
     };
-    const DriverJobState state = co_await answered(ask);
-    if (state.status != PrintJobStatus::Printing) firstTurns_.remove(job);
-    co_return state;
+    co_return co_await answered(ask);
 }
 
 QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
-    const auto ask = [printerId, job, first = firstTurns_.value(job)] {
+    const auto ask = [printerId, job] {
         CupsClient cups;
         const std::string queue = queueName(cups, printerId);
         if (!job.startsWith("pj-")) {
             const int number = jobNumber(job);
-            const CupsJob known = cups.job(number).value_or(CupsJob{.number = number});
-            if (first && first->unsent == Obstacle::None && first->isNow(known.begunAt))
-                first->unsent = whyUnsent(known);
-            return cancelJob(cups, queue, known);
+            return cancelJob(cups, queue, cups.job(number).value_or(CupsJob{.number = number}));
         }
         for (const CupsJob &sent : cups.jobsTitled(queue, job.toStdString()))
             cancelJob(cups, queue, sent);
@@ -422,12 +353,12 @@ QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
 }
 
 QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString jobRef) {
-    const auto ask = [printerId, jobRef]() -> DriverJobState {
+    const auto ask = [printerId, jobRef, wakingUp = wakingUp_]() -> DriverJobState {
         CupsClient cups;
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, Turn::Later);
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, wakingUp);
         return state;
     };
     co_return co_await answered(ask);

@@ -3,9 +3,6 @@
 #include "platform/channel/method_channel.h"
 #include "printing/print_driver.h"
 
-#include <QHash>
-#include <atomic>
-
 struct CupsQueue;
 
 // The printers of the system's print server. Documents go through the runner's printer channel; questions are asked
@@ -32,18 +29,6 @@ private:
 
     MethodChannel &channel_;
     const std::chrono::seconds wakingUp_;
-    // How the printer first got a job.
-    struct FirstTurn {
-        std::atomic<std::time_t> begunAt = 0; // by the server; 0: not yet
-        std::atomic<bool> isAllSent = false;
-        std::atomic<Obstacle> unsent = Obstacle::None; // why it had nothing of the job when that was taken out
-
-        bool isNow(std::time_t begun) {
-            if (begunAt == 0) begunAt = begun;
-            return begunAt == begun;
-        }
-    };
-    QHash<QString, std::shared_ptr<FirstTurn>> firstTurns_; // of each job that this run of the booth has sent
 };
 
 PrinterInfo describeQueue(const CupsQueue &queue);

@@ -2,18 +2,16 @@
 
 #include "printing/printer_service.h"
 
-// What a deletion means for prints: whatever waits for a printer, or in one that can't go on, is cancelled, or it would
-// come out at the next party.
+// What a deletion means for prints: those that have not ended are cancelled, or they would come out at the next party.
 
-// An event may come back from the recycle bin, so its records keep their pictures. A sheet that a printer is at comes
-// out, and so does what was ordered once more after the deletion.
-QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId, QDateTime deletedAt = {});
+// An event may come back from the recycle bin, so its records keep their pictures.
+QCoro::Task<> cancelPrintsOf(PrinterService &service, QString eventId);
 
 // Photos are deleted for good, mostly since a guest wishes so: their records keep numbers and counts, but no picture,
 // and never print again.
 struct DeletedPhotos {
     QString eventId;
     QSet<QString> files;
-    QSet<QString> photoIds; // of a photographer's prints, whose records name no file
+    QSet<QString> photoIds; // for records that name no file, such as a photographer's prints
 };
 QCoro::Task<QString> forgetPrintsOf(PrinterService &service, DeletedPhotos photos); // says why one may still come out

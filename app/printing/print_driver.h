@@ -54,12 +54,11 @@ struct DriverJobState {
     PrintJobStatus status = PrintJobStatus::Printing;
     QString message;                    // why it ended without a print, or what it does
     Obstacle obstacle = Obstacle::None; // why it doesn't go on
-    QDateTime takenAt;                  // by the printer's side; unknown for most
+    QDateTime takenAt, begunAt;         // by the printer's side; unknown for most
     std::optional<int> completedCopies; // from printers that tell it
     int uncertainUnits = 0;             // sheets that may have been used for nothing
     bool wasUnready = false;            // it ended since the printer could not take it: nothing was sent
     bool hasOnlyWaited = false;         // its turn at the printer has not come, or never did
-    bool isComingOut = false;           // the printer is at it, and nothing keeps it
 };
 
 // What a printer itself tells of its paper.

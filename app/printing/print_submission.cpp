@@ -4,7 +4,6 @@
 #include "printing/inside/print_steps.h"
 #include "printing/printer_choice.h"
 
-#include <QDeadlineTimer>
 #include <QTemporaryDir>
 
 using namespace std::chrono_literals;
@@ -12,7 +11,6 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString autoPrinter = "auto"; // the key of "pending:auto"
-const QString notCancelledYet = "系统尚未确认取消，任务已保留，请稍后重试";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
@@ -33,8 +31,8 @@ struct PrintSubmission::Run {
     QHash<QString, PrinterProfile> profiles; // by printer key
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
-    bool unwanted = false; // see withdraw()
-    int refusals = 0;      // by printers that had taken it
+    int refusals = 0;  // by printers that had taken it
+    QDateTime begunAt; // by the print server
     Obstacle atPrinter = Obstacle::None, told = Obstacle::None;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
@@ -150,7 +148,7 @@ void PrintSubmission::applyPrinters() {
         const RunRef run = runs_.at(key);
         const QStringList named = run->printers;
         for (const QString &name : named) { // as people write it
-            const PrinterInfo *const meant = printers_.find(name);
+            const PrinterInfo *const meant = printers_.find(run->profiles[name].printerId);
             if (!meant || run->profiles.contains(printerKey(meant->id))) continue;
             PrinterProfile profile = run->profiles[name];
             profile.printerId = meant->id;
@@ -240,7 +238,6 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run, bool isReady) {
     const bool canPrint = isReady && std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
                               return printer.canPrint() && printerKey(printer.id) == run->printer;
                           });
-    run->cancelled = run->cancelled || run->unwanted;
     if (run->cancelled || stopped_ || (canPrint && std::exchange(run->refused, true))) co_return false;
     const Edit wait = [id = run->jobRef](PrintJob &job) {
         job.id = id;
@@ -261,6 +258,7 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run, bool isReady) {
 QCoro::Task<> PrintSubmission::giveBack(RunRef run, DriverJobState refusal) {
     const QString mode = run->profiles[run->printer].printMode;
     run->systemJob.clear();
+    run->begunAt = {};
     bool isReady = false;
     if (isPanoramaMode(mode)) {
         isReady = co_await doors_.check(run->driver, run->printerId, panelsPerPrint(mode));
@@ -408,12 +406,17 @@ QCoro::Task<> PrintSubmission::follow() {
 
 QCoro::Task<> PrintSubmission::followOne(RunRef run) {
     DriverJobState state = co_await run->driver->jobState(run->printerId, run->systemJob);
+    if (stopped_) co_return; // the next start tells the operator
+    if (!run->begunAt.isValid()) run->begunAt = state.begunAt;
+    if (state.begunAt.isValid() && state.begunAt != run->begunAt && state.status != PrintJobStatus::Done) {
+        // The print server was started anew, as it is each night, and prints the whole job again.
+        co_await run->driver->cancel(run->printerId, run->systemJob);
+        state = {PrintJobStatus::Error, "系统重新开始了此任务，请核对出纸"};
+    }
     const QString key = run->key;
     if (state.status == PrintJobStatus::Printing) {
         run->atPrinter = state.obstacle;
         tellObstacles();
-        if (run->unwanted && (state.obstacle != Obstacle::None || state.hasOnlyWaited))
-            co_await run->driver->cancel(run->printerId, run->systemJob);
         const PrintJobRef job = store_.history().byKey(key);
         if (!job || run->cancelled) co_return;
         PrintJob told = *job;
@@ -454,62 +457,27 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
     }
 }
 
-QCoro::Task<> PrintSubmission::withdraw(QString recordKey) {
-    const auto found = runs_.find(recordKey);
-    if (found == runs_.end()) co_return;
-    const RunRef run = found->second;
-    run->unwanted = true;
-    const bool isComingOut = !run->systemJob.isEmpty() && run->atPrinter == Obstacle::None;
-    if (!isComingOut) co_await cancel(recordKey);
-}
-
-// Nobody can stop a sheet that is coming out: it would lie there beside its reprint.
-QCoro::Task<DriverJobState> PrintSubmission::stateAfterSheet(PrintDriver &driver, PrintJobRef job) {
-    DriverJobState state = co_await stateAt(driver, job);
-    for (const QDeadlineTimer limit(1min); state.isComingOut && !limit.hasExpired() && !stopped_;) {
-        co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
-        state = co_await stateAt(driver, job);
-    }
-    co_return std::move(state);
-}
-
-bool PrintSubmission::mayComeOut(const QString &recordKey) const {
+QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     const PrintJobRef job = store_.history().byKey(recordKey);
-    if (!job || job->remote) return false;
-    const auto run = runs_.find(recordKey);
-    return job->isOver() ? job->status == PrintJobStatus::Error : run != runs_.end() && run->second->cancelled;
-}
-
-// Of a cancelled job, whose printer may be at its sheet.
-QCoro::Task<> PrintSubmission::waitForEnd(QString recordKey) {
-    const QDeadlineTimer limit(1min);
-    while (!store_.history().byKey(recordKey)->isOver()) {
-        if (limit.hasExpired() || stopped_) throw Problem(notCancelledYet);
-        co_await QCoro::sleepFor(jobTimer_.intervalAsDuration());
-    }
-}
-
-QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
-    if (!mayComeOut(recordKey)) co_return true;
-    co_await waitForEnd(recordKey);
-    const PrintJobRef job = store_.history().byKey(recordKey);
-    if (job->status != PrintJobStatus::Error) co_return true;
+    if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
     const QString printerId = effectivePrinterId(*job), id = job->id;
     const QString mode = job->submittedProfile ? job->submittedProfile->printMode : PrinterProfile().printMode;
     PrintDriver *driver = printers_.driverFor(printerId, mode);
     DriverJobState state{PrintJobStatus::Queued, {}};
     if (driver) state = co_await stateAt(*driver, job);
-    const auto isAtPrinter = [&state] { return state.status == PrintJobStatus::Printing; };
-    // A photo may have come long before its order.
-    const bool isNew = takenBefore.isValid() && (job->createdAt > takenBefore || state.takenAt > takenBefore);
-    if (isAtPrinter() && isNew) co_return false;
-    if (isAtPrinter()) state = co_await stateAfterSheet(*driver, job);
-    if (isAtPrinter() && !stopped_) {
+    if (state.status == PrintJobStatus::Printing && state.obstacle != Obstacle::None) {
         co_await driver->cancel(printerId, id);
-        state = co_await stateAfterSheet(*driver, job);
+        state.status = PrintJobStatus::Cancelled;
     }
-    if (isAtPrinter()) throw Problem(notCancelledYet);
-    if (store_.history().byKey(recordKey)->status != PrintJobStatus::Error) co_return true; // somebody else asked, too
+    const auto found = runs_.find(recordKey);
+    if (found != runs_.end() && std::exchange(found->second->uncertain, false)) { // its printer has answered
+        const QString printer = found->second->printer;
+        runs_.erase(found);
+        dispatcher_.finish(recordKey);
+        holds_.release(printer, Obstacle::SheetInDoubt);
+    }
+    if (state.status == PrintJobStatus::Printing) throw Problem("打印机尚未处理完这张，请稍后重试");
+    if (store_.history().byKey(recordKey)->status != PrintJobStatus::Error) co_return; // somebody else asked, too
     const bool isOut = state.status == PrintJobStatus::Done;
     const Edit learn = [isOut, hasOnlyWaited = state.hasOnlyWaited](PrintJob &changed) {
         changed.paperAttempted = !hasOnlyWaited;
@@ -520,14 +488,6 @@ QCoro::Task<bool> PrintSubmission::settle(QString recordKey, QDateTime takenBefo
     };
     if (state.status != PrintJobStatus::Queued) co_await store_.change(recordKey, learn);
     if (isOut) emit ended(*store_.history().byKey(recordKey));
-    const auto found = runs_.find(recordKey);
-    if (found == runs_.end()) co_return true;
-    const RunRef run = found->second;
-    if (!std::exchange(run->uncertain, false)) co_return true;
-    runs_.erase(recordKey);
-    dispatcher_.finish(recordKey);
-    holds_.release(run->printer, Obstacle::SheetInDoubt);
-    co_return true;
 }
 
 void PrintSubmission::stop() {
@@ -536,6 +496,8 @@ void PrintSubmission::stop() {
     printerTimer_.stop();
     for (const auto &[key, run] : runs_) {
         if (run->place) run->place->wake();
+        if (!run->systemJob.isEmpty() && run->atPrinter != Obstacle::None)
+            work(run->driver->cancel(run->printerId, run->systemJob));
         run->answer({.jobId = {}, .error = {}, .cancelled = true});
     }
 }

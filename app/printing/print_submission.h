@@ -53,19 +53,12 @@ public:
     // Ends when the request has been placed; the job ends when its printer confirms it.
     QCoro::Task<> cancel(QString recordKey);
 
-    // Its event was deleted. A sheet that is coming out does so; otherwise the job is cancelled, also once its printer
-    // is at another one, can't go on or gives it back.
-    QCoro::Task<> withdraw(QString recordKey);
+    // What became of a failed, interrupted or uncertain job: if its sheet is out, it is done. Where its printer stands
+    // still, it is taken out. Throws as long as the printer is at it.
+    QCoro::Task<> settle(QString recordKey);
 
-    // Whether a sheet may still come out that nobody waits for: of a failed, interrupted or uncertain job, or of a
-    // cancelled one as long as its printer isn't through with it.
-    bool mayComeOut(const QString &recordKey) const;
-
-    // Makes sure that the printer of such a job does not print it later. Throws if it may. One whose sheet has come out
-    // is done then. What was ordered or taken only after `takenBefore` stays at its printer: then the answer is false.
-    QCoro::Task<bool> settle(QString recordKey, QDateTime takenBefore = {});
-
-    // For the program's end: nothing more is handed over.
+    // For the program's end: nothing more is handed over, and what stands still at a printer is taken out, or it would
+    // come out for strangers.
     void stop();
     bool isStopped() const { return stopped_; }
 
@@ -89,8 +82,6 @@ private:
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();
     QCoro::Task<> followOne(RunRef run);
-    QCoro::Task<> waitForEnd(QString recordKey);
-    QCoro::Task<DriverJobState> stateAfterSheet(PrintDriver &driver, PrintJobRef job);
     Obstacle obstacleOf(const Run &run) const;
     void applyPrinters();
     void tellObstacles();

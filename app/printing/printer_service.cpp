@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
-#include "photos/place_in_event.h"
 #include "printing/inside/kept_document.h"
 #include "printing/printed_photo.h"
 
@@ -99,43 +98,32 @@ QCoro::Task<> PrinterService::warmUp() {
     co_await printers_.refresh();
 }
 
-// An interrupted job may still lie in the print server.
-bool PrinterService::mayWait(const PrintJob &job, const QDateTime &now) const {
+QCoro::Task<> PrinterService::takeOutForgotten() {
     constexpr int days = 30; // what was given up earlier was looked at by an earlier start
-    return job.status == PrintJobStatus::Error && !job.remote && job.finishedAt.daysTo(now) <= days &&
-           !store_.history().isDismissed(recordKey(job));
-}
-
-QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
-    const QDateTime hoursAgo = now.addSecs(-3 * 3600);
     co_await store_.load();
-    QStringList keys, deleted; // the latter have no picture any more
+    QStringList keys;
     for (const PrintJobRef &job : store_.history().records())
-        if (mayWait(*job, now)) (canPrintFrom(store_, *job) ? keys : deleted) << recordKey(*job);
-    auto withdrawing = withdraw(deleted);
-    co_await withdrawing;
-    auto settling = settleForgotten(keys, hoursAgo, askAgain_);
+        if (job->status == PrintJobStatus::Error && job->finishedAt.daysTo(QDateTime::currentDateTime()) <= days &&
+            !store_.history().isDismissed(recordKey(*job)))
+            keys << recordKey(*job);
+    auto settling = settleForgotten(keys, askAgain_);
     co_await settling;
 }
 
-// Asks again about what is left, less and less often: a printer that was sold never answers.
-QCoro::Task<> PrinterService::settleForgotten(QStringList keys, QDateTime takenBefore,
-                                              std::chrono::milliseconds pause) {
-    bool isTold = pause > askAgain_;
-    QStringList left; // at their printers, which may be at them for a while
+// Asks again about what is left, less and less often: the print server may start later than the booth.
+QCoro::Task<> PrinterService::settleForgotten(QStringList keys, std::chrono::milliseconds pause) {
+    QStringList left;
     for (const QString &key : keys) {
         try {
-            const bool isSettled = co_await submission_.settle(key, takenBefore);
-            if (!isSettled) left << key;
+            co_await submission_.settle(key);
         } catch (const std::exception &error) {
-            left << key; // the print server may start later than the booth
-            if (!std::exchange(isTold, true))
-                qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << key + ":" << Problem::of(error).logged();
+            left << key;
+            qWarning().noquote() << "[PrinterService] 旧任务仍在打印机" << key + ":" << Problem::of(error).logged();
         }
     }
     if (left.isEmpty() || isStopped()) co_return;
-    QTimer::singleShot(pause, this, [this, left, takenBefore, pause] {
-        async::detach(this, settleForgotten(left, takenBefore, std::min<std::chrono::milliseconds>(2 * pause, 1h)),
+    QTimer::singleShot(pause, this, [this, left, pause] {
+        async::detach(this, settleForgotten(left, std::min<std::chrono::milliseconds>(2 * pause, 1h)),
                       [](const Problem &) {});
     });
 }
@@ -156,13 +144,6 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     }
     // The place stays on the list until the job takes it.
     const auto leave = qScopeGuard([this, place = request.place] { releasePlace(place); });
-    if (!request.reprintOf) { // printAgain() has asked before it chose the printer
-        co_await store_.load();
-        request.namesakes = co_await findNamesakes(request);
-        auto settling = copiesLeft(request, copies);
-        const int left = co_await settling;
-        request.profiles.first().copies = left;
-    }
     const auto inTurn = [this, request] { return accept(request); };
     co_return co_await orders_.run(inTurn);
 }
@@ -171,7 +152,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     surroundings_.refuseDuringUpdate();
     co_await store_.load();
     if (request.takesItsPlace && !canResubmit(store_.history(), *request.reprintOf))
-        throw Problem("此任务已重新提交，不会重复打印"); // two taps within a second
+        throw Problem("此任务已出纸或已重新提交，不会重复打印");
     const QString requestKey = requestKeyOf(request);
     const std::vector<PrintJobRef> known =
         requestKey.isEmpty() ? std::vector<PrintJobRef>() : store_.history().ofRequest(requestKey);
@@ -250,73 +231,22 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     return {.jobId = first->id, .records = {}, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
 }
 
-// Of a photo that is ordered anew, whoever does it and wherever. None if it prints only once.
-std::vector<PrintJobRef> PrinterService::earlierPrints(const PrintRequest &request) const {
-    if (request.reprintOf) return photoOf(store_.history(), *request.reprintOf).records;
-    if (!requestKeyOf(request).isEmpty()) return {};
-    PrintJob order;
-    order.eventId = request.eventId;
-    if (request.file.resultCount() > 0) order.photoFile = request.file.result();
-    if (request.photo) {
-        order.photoId = request.photo->id;
-        order.photoNumber = request.photo->number;
-    }
-    std::vector<PrintJobRef> prints = printsLike(store_.history(), order);
-    std::erase_if(prints, [&](const PrintJobRef &print) { return request.namesakes.contains(print->photoFile); });
-    return prints;
-}
-
-// Another booth's folder of the event has numbers of its own. What is gone was moved, and a copy is of the same batch.
-QCoro::Task<QSet<QString>> PrinterService::findNamesakes(PrintRequest request) const {
-    const QString photo = request.file.resultCount() > 0 ? request.file.result() : QString();
-    QStringList files;
-    for (const PrintJobRef &print : earlierPrints(request))
-        if (print->photoFile != photo) files << print->photoFile;
-    if (photo.isEmpty() || files.isEmpty()) co_return {};
-    const auto look = [photo, files] {
-        QSet<QString> others;
-        const BatchId batch = batchInAlbum(photo);
-        for (const QString &file : files)
-            if (QFile::exists(file) && batchInAlbum(file) != batch) others << file;
-        return others;
-    };
-    try {
-        auto looking = async::withTimeout(async::inOwnThread(look), 5s);
-        co_return co_await looking;
-    } catch (const async::TimedOut &) { // a disk sleeps
-        co_return {};
-    }
-}
-
-// Whoever orders a photo anew may miss a print that still lies at its printer, or one that was cancelled while it came
-// out: it would lie beside the new one. The answer are the copies that are left to print, since what has come out
-// meanwhile is the first of them.
-QCoro::Task<int> PrinterService::copiesLeft(PrintRequest request, int copies) {
-    const std::vector<PrintJobRef> prints = earlierPrints(request);
-    bool isUnsure = false;
-    for (const PrintJobRef &print : prints) {
-        const QString key = recordKey(*print);
-        if (!submission_.mayComeOut(key)) continue;
-        const bool wasCancelled = !jobOf(key)->isOver();
-        co_await submission_.settle(key);
-        const PrintJobRef settled = jobOf(key);
-        const bool isOut = settled->status == PrintJobStatus::Done;
-        // Somebody may order one copy anew. The others have rows of their own.
-        const bool isMeant = !request.takesItsPlace || key == recordKey(*request.reprintOf);
-        if (isOut && isMeant) copies -= settled->copies;
-        isUnsure = isUnsure || (wasCancelled && !isOut && settled->paperAttempted);
-    }
-    if (copies < 1) throw Problem("这张刚刚已出纸，不会重复打印");
-    if (isUnsure) throw Problem("刚取消的打印可能已出纸，请核对后再补打");
-    co_return copies;
-}
-
 // More copies of a photo are first of all those that it lacks, or nobody would know that a failed one has been made up
 // for.
 QStringList PrinterService::replacedBy(const PrintRequest &request) const {
     if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
+    std::vector<PrintJobRef> prints;
+    if (request.reprintOf) {
+        prints = photoOf(store_.history(), *request.reprintOf).records;
+    } else if (requestKeyOf(request).isEmpty()) {
+        const PhotoNumber photo = request.photo.value_or(PhotoNumber());
+        const QString file = request.file.resultCount() > 0 ? request.file.result() : QString();
+        prints = printsLike(
+            store_.history(),
+            {.photoId = photo.id, .photoNumber = photo.number, .photoFile = file, .eventId = request.eventId});
+    }
     QStringList keys;
-    for (const PrintJobRef &record : earlierPrints(request)) {
+    for (const PrintJobRef &record : prints) {
         const bool hasFailed = record->status == PrintJobStatus::Error && !record->remote;
         if (hasFailed ? canResubmit(store_.history(), *record) : lacksPrint(store_.history(), *record))
             keys.prepend(recordKey(*record));
@@ -487,25 +417,6 @@ QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
     co_await submission_.cancel(recordKey);
 }
 
-QCoro::Task<> PrinterService::withdraw(QStringList keys) {
-    const QDateTime now = QDateTime::currentDateTime();
-    QStringList interrupted;
-    for (const QString &key : keys) {
-        if (mayWait(*jobOf(key), now)) {
-            interrupted << key;
-            continue;
-        }
-        try {
-            co_await submission_.withdraw(key);
-        } catch (const std::exception &error) { // asked again as long as the printer can't go on
-            qWarning().noquote() << "[PrinterService] 任务未能取消" << key + ":" << Problem::of(error).logged();
-        }
-    }
-    const QDateTime whenever;
-    auto settling = settleForgotten(interrupted, whenever, askAgain_);
-    co_await settling;
-}
-
 QCoro::Task<> PrinterService::removeJob(QString recordKey) {
     if (places_.find(recordKey)) { // there is no record yet
         auto cancelling = cancelJob(recordKey);
@@ -561,10 +472,14 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.storedPicture = job->srcAsset;
     request.reprintOf = job;
     request.takesItsPlace = takesItsPlace;
-    auto settling = copiesLeft(request, copies);
-    copies = co_await settling;
+    const QString key = recordKey(*job);
+    try {
+        co_await submission_.settle(key); // if it is in doubt, its printer waits for that
+    } catch (const std::exception &) {
+        if (takesItsPlace) throw;
+    }
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(jobOf(recordKey(*job)), copies, request.image);
+        auto choosing = reprintRoute_(jobOf(key), copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};

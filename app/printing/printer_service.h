@@ -19,7 +19,6 @@ struct PrintRequest {
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
-    QSet<QString> namesakes = {}; // found by submitPrint(): other booths' photos with its number
 };
 
 struct SubmissionReceipt {
@@ -74,9 +73,9 @@ public:
     // Makes the first print faster.
     QCoro::Task<> warmUp();
 
-    // For the start: what has waited in the print server for hours would come out at the next party. After a short stop
-    // it stays, and counts once it is out.
-    QCoro::Task<> takeOutForgotten(QDateTime now = QDateTime::currentDateTime());
+    // For the start: a printer that is printing finishes what it has from before, which counts then. What stands still
+    // is taken out.
+    QCoro::Task<> takeOutForgotten();
 
     // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
     std::vector<PrintJobRef> jobs() const;
@@ -100,15 +99,12 @@ public:
     QCoro::Task<> cancelJob(QString recordKey);
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
-    // What was deleted prints no more, whatever becomes of its printer: also jobs that the booth no longer follows,
-    // since it ended while they were at one. Only a sheet that is coming out does so.
-    QCoro::Task<> withdraw(QStringList recordKeys);
-
     // More copies of a recorded photo, whenever and as often as somebody wants: from the record's own picture or, if
     // that is gone, from the newest that is left. Two quick taps are one order.
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
-    // Orders a failed or cancelled job anew, once, see canResubmit(). It waits for its own printer.
+    // Orders a failed or cancelled job anew, once, see canResubmit(). It waits for its own printer. Throws if its sheet
+    // is out, or coming out.
     QCoro::Task<SubmissionReceipt> resubmit(QString recordKey);
 
     // Who prints more copies of a record, see printersForReprint(); without this its own printer.
@@ -147,15 +143,11 @@ signals:
 private:
     struct Order;
 
-    bool mayWait(const PrintJob &job, const QDateTime &now) const;
-    QCoro::Task<> settleForgotten(QStringList recordKeys, QDateTime takenBefore, std::chrono::milliseconds pause);
+    QCoro::Task<> settleForgotten(QStringList recordKeys, std::chrono::milliseconds pause);
     QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
     QCoro::Task<> lookForPrinters();
-    std::vector<PrintJobRef> earlierPrints(const PrintRequest &request) const;
-    QCoro::Task<QSet<QString>> findNamesakes(PrintRequest request) const;
-    QCoro::Task<int> copiesLeft(PrintRequest request, int copies);
     QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);

@@ -93,11 +93,13 @@ void readQueue(CupsQueue &queue, const std::string &name, ipp_attribute_t *value
     if (name == "printer-state") queue.state = CupsQueue::State(ippGetInteger(value, 0));
     if (name == "printer-is-accepting-jobs") queue.accepting = ippGetBoolean(value, 0);
     if (name == "printer-state-reasons") queue.reasons = reasonsOf(value);
+    if (name == "printer-state-message") queue.message = textOf(value);
 }
 
 constexpr std::initializer_list<const char *> queueAttributes{
-    "printer-name",  "printer-info",          "printer-location",          "device-uri",
-    "printer-state", "printer-state-reasons", "printer-is-accepting-jobs", "printer-make-and-model"};
+    "printer-name",          "printer-info",          "printer-location",      "device-uri",
+    "printer-state",         "printer-state-reasons", "printer-state-message", "printer-is-accepting-jobs",
+    "printer-make-and-model"};
 
 void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-id") job.number = ippGetInteger(value, 0);

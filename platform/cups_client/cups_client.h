@@ -26,6 +26,7 @@ struct CupsQueue {
     State state = Idle;
     bool accepting = true;
     std::vector<std::string> reasons; // such as "media-empty-error"
+    std::string message;              // what the printer's backend said last. A job's own may stay at a warning
 };
 
 struct CupsJob {

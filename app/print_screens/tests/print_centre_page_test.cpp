@@ -24,6 +24,7 @@ struct SlowPrinter : PrintDriver {
     PrinterInfo printer{.id = "slow:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP", .location = "大厅"};
     DriverJobState state;
     int jobs = 0, givenUp = 0;
+    bool isComingOut = false;
 
     QString id() const override { return "slow"; }
     bool laysOutItself() const override { return true; }
@@ -41,7 +42,7 @@ struct SlowPrinter : PrintDriver {
     }
     QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override { co_return DriverJobState(state); }
     QCoro::Task<> cancel(QString, QString) override {
-        if (!state.isComingOut) state = {PrintJobStatus::Cancelled, {}};
+        if (!isComingOut) state = {PrintJobStatus::Cancelled, {}};
         co_return;
     }
 };
@@ -174,7 +175,8 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
         EXPECT_TRUE(page::savePicture(other, name));
     }
-    slow->state = {.isComingOut = true};
+    slow->state = {};
+    slow->isComingOut = true;
     monitor.cancel(monitor.shown().recordKey);
     EXPECT_TRUE(waitFor([&] { return notices.text().startsWith("已请求取消"); }));
 }

@@ -78,11 +78,6 @@ std::optional<QJsonObject> PaperBook::booking(const std::vector<PrintJobRef> &jo
         const QString record = recordKey(*job);
         const Outcome before = outcomes_.value(record);
         auto outcome = outcomeOf(*job, before.stock);
-        if (outcome && before.stock.isEmpty() && mediaOf(*job->submittedProfile) == "Postcard") {
-            // Earlier releases counted postcards as 4x6, and somebody may have typed their number there.
-            const QString older = keyOf(effectivePrinterId(*job), "4x6");
-            if (!stocks_.contains(outcome->stock) && stocks_.contains(older)) outcome->stock = older;
-        }
         if (!outcome || before == *outcome || outcomes.contains(record)) continue;
         const QString printer = keyOf(effectivePrinterId(*job));
         const qint64 reviewed = json::integer(reviewed_, printer);

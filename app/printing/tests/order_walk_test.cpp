@@ -32,7 +32,6 @@ struct OrderWalk : testing::Test {
     QTemporaryDir folder;
     std::optional<PrintBooth> booth{std::in_place, folder.path()};
     std::mt19937 random{11};
-    QSet<QString> cancelled;
 
     ~OrderWalk() override { end(); }
     void end() {
@@ -40,13 +39,6 @@ struct OrderWalk : testing::Test {
         booth->service.stop();
         EXPECT_TRUE(async::finishAll(20s));
         booth.reset();
-    }
-    // Whether one of the photo's prints was cancelled and may come out all the same.
-    bool isBeingCancelled(const PrintJob &job) const {
-        const std::vector<PrintJobRef> prints = photoOf(history(), job).records;
-        return std::ranges::any_of(prints, [&](const PrintJobRef &print) {
-            return !print->isOver() && cancelled.contains(recordKey(*print));
-        });
     }
     int pick(size_t count) { return int(random() % count); }
     const PrintHistory &history() const { return booth->store.history(); }
@@ -90,41 +82,20 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
         case 1:
         case 2: {
             const int copies = 1 + pick(2);
-            const size_t known = history().records().size();
-            const std::vector<PrintJobRef> earlier = photoOf(history(), *job).records;
-            const bool isUnsure = isBeingCancelled(*job);
-            bool isRefused = false;
-            try {
-                async::wait(booth->service.reprint(key, copies));
-            } catch (const Problem &) {
-                isRefused = true;
-            }
-            // Those that were interrupted and had come out are the first of those that were asked for.
-            const auto isOut = [this](const PrintJobRef &print) {
-                const PrintJobRef now = history().byKey(recordKey(*print));
-                return print->status == PrintJobStatus::Error && now->status == PrintJobStatus::Done;
-            };
-            const int ordered = int(history().records().size() - known);
-            EXPECT_EQ(isRefused, ordered == 0) << "step " << step;
-            EXPECT_TRUE(isUnsure || ordered == std::max(0, copies - int(std::ranges::count_if(earlier, isOut))))
-                << "step " << step;
-            asked += ordered;
+            EXPECT_EQ(async::wait(booth->service.reprint(key, copies)).records.size(), copies) << "step " << step;
+            asked += copies;
             break;
         }
         case 3: // whoever looks at the tray orders only what isn't there
             if (canResubmit(history(), *job) && sheetsOf(*job) == 0) {
-                const bool isUnsure = isBeingCancelled(*job);
                 try {
                     async::wait(booth->service.resubmit(key));
-                } catch (const Problem &) { // it came out just then
-                    EXPECT_TRUE(isUnsure || sheetsOf(*job) == 1) << "step " << step;
+                } catch (const Problem &) { // it comes out just then
                 }
             }
             break;
         case 4:
-            if (job->isOver()) break;
-            cancelled << key;
-            async::wait(booth->service.cancelJob(key));
+            if (!job->isOver()) async::wait(booth->service.cancelJob(key));
             break;
         case 5:
             pick(2) ? toggle("paper-out", {}) : toggle("exit-code", "1");
@@ -134,7 +105,7 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
             if (pick(3) > 0) break;
             end();
             booth.emplace(folder.path());
-            async::wait(booth->service.warmUp());
+            async::wait(booth->service.takeOutForgotten());
         }
         QTest::qWait(pick(4) * 20);
         for (const int number : {0, 1, 2})

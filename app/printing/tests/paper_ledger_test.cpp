@@ -54,15 +54,3 @@ TEST(PaperLedger, CountsEachPrintOnce) {
     }
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
 }
-
-TEST(PaperBook, CountsPostcardsWhereTheirNumberWasTyped) {
-    PaperBook book;
-    book.apply(book.calibration({.printerId = "mac_cups:DS620", .media = "4x6"}, 54, QDateTime::currentDateTime()));
-    PrintJob job = printed("1", 10);
-    job.status = PrintJobStatus::Done;
-    PrinterProfile profile = *job.submittedProfile;
-    profile.driverPaper = DriverPaper{"Postcard", 100, 148};
-    job.submittedProfile = std::make_shared<PrinterProfile>(profile);
-    book.apply(book.booking({std::make_shared<PrintJob>(job)}).value());
-    EXPECT_EQ(book.find("mac_cups:DS620", "4x6")->remaining, 44);
-}

@@ -165,8 +165,10 @@ TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
     for (const char *written : {"mac_cups:dnp ds620 2", "吧台", "mac_cups:吧台", "mac_cups:DS620 DNP"})
         EXPECT_EQ(found(written), "DNP_DS620_2") << written;
     EXPECT_EQ(found("PHOTO"), "photo");
-    for (const char *gone : {"", "mac_cups:DS620", "mac_cups:DNP photo"})
+    for (const char *gone : {"", "mac_cups:DS620", "mac_cups:DNP_DS620", "mac_cups:DNP photo"})
         EXPECT_EQ(found(gone), "none") << gone;
+    EXPECT_TRUE(submit(request("gone", {"pho_to"})).isHeldUp);
+    async::wait(service.cancelJob(recordKey(newest())));
 
     ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-D", "Front desk"}), 0);
     for (const char *written : {" Photo", "front desk"}) {
@@ -268,60 +270,65 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     EXPECT_TRUE(async::finishAll(5s));
 }
 
-// The booth is switched off while a photo lies in a printer without paper. It came hours ago, and was ordered only now.
+// Two photos lie in a printer without paper when the booth is switched off, or when the power fails. Next time there is
+// paper.
 TEST_F(PrinterServiceTest, LeavesNothingForTheNextParty) {
-    makeTrouble("photo", "paper-out");
-    const QString reference = submit(request("forgotten")).jobId, key = recordKey(newest());
-    ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
+    for (const bool isPowerCut : {false, true}) {
+        makeTrouble("photo", "paper-out");
+        const qsizetype printed = server.pages("photo").size();
+        PrintBooth before(folder.path());
+        QStringList keys;
+        for (const char *ref : {"a", "b"})
+            keys << async::wait(before.service.submitPrint(request(ref + QString::number(isPowerCut)))).records;
+        for (const QString &key : keys)
+            ASSERT_TRUE(waitFor([&] { return before.service.obstacleOf(key) == Obstacle::NoPaper; }));
+        if (isPowerCut) server.stop();
+        before.service.stop();
+        ASSERT_TRUE(async::finishAll(5s));
+        if (isPowerCut) server.start();
+
+        PrintBooth next(folder.path());
+        size_t told = 0;
+        QObject::connect(&next.store, &PrintHistoryStore::interrupted, [&](const auto &jobs) { told = jobs.size(); });
+        if (isPowerCut) async::wait(next.service.takeOutForgotten());
+        EXPECT_TRUE(waitFor(isServerIdle));
+        QFile::remove(server.folder("photo") + "/paper-out");
+        async::wait(next.store.load());
+        EXPECT_EQ(told, 2u);
+        EXPECT_EQ(server.pages("photo").size(), printed);
+        for (const QString &key : keys)
+            EXPECT_TRUE(canResubmit(next.store.history(), *next.store.history().byKey(key)));
+        next.service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+    }
+}
+
+// One photo is coming out when the booth ends, and the next one waits behind it.
+TEST_F(PrinterServiceTest, APrinterFinishesWhatItHasWhenTheBoothEnds) {
+    makeTrouble("photo", "slow");
+    QStringList keys;
+    for (const char *ref : {"a", "b"})
+        keys << submit(request(ref)).records;
+    const auto isTaken = [&] { return store.history().byKey(keys[1])->id.startsWith("photo-"); };
+    ASSERT_TRUE(waitFor([&] { return isTaken() && !QDir(server.folder("photo")).entryList({"*.pdf"}).isEmpty(); }));
     service.stop();
     ASSERT_TRUE(async::finishAll(5s));
 
     PrintBooth next(folder.path());
-    async::wait(next.store.load());
-    async::wait(next.store.change(key, [](PrintJob &job) { job.createdAt = job.createdAt.addSecs(-5 * 3600); }));
     async::wait(next.service.takeOutForgotten());
-    EXPECT_FALSE(isServerIdle()) << "after a short stop it still comes out";
-    async::wait(next.service.takeOutForgotten(QDateTime::currentDateTime().addSecs(4 * 3600)));
+    const auto isDone = [&](const QString &key) {
+        return next.store.history().byKey(key)->status == PrintJobStatus::Done;
+    };
+    EXPECT_THROW(async::wait(next.service.resubmit(keys[0])), Problem) << "it is coming out";
+    QFile::remove(server.folder("photo") + "/slow");
+    for (const QString &key : keys)
+        EXPECT_TRUE(waitFor([&] { return isDone(key); }));
+    EXPECT_TRUE(next.store.history().byKey(keys[0])->submittedProfile->driverPaper) << "tells the roll";
+    EXPECT_THROW(async::wait(next.service.resubmit(keys[0])), Problem) << "it is out";
+    EXPECT_EQ(async::wait(next.service.reprint(keys[0], 3)).records.size(), 3);
     EXPECT_TRUE(waitFor(isServerIdle));
-    QFile::remove(server.folder("photo") + "/paper-out");
-    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
-}
-
-// The power fails, and the print server goes on with its sheets: while the booth starts, or before.
-TEST_F(PrinterServiceTest, CountsTheSheetsThatCameOutWithoutIt) {
-    for (const bool whileItStarts : {true, false}) {
-        makeTrouble("photo", "paper-out");
-        PrintBooth before(folder.path());
-        QStringList keys;
-        for (const char *ref : {"a", "b"}) {
-            PrintRequest guest = request(ref + QString::number(whileItStarts));
-            guest.image = photo(qRgb(100 * int(keys.size()), 0, 0));
-            keys << async::wait(before.service.submitPrint(guest)).records;
-            const auto isTaken = [&] { return before.store.history().byKey(keys.last())->id.startsWith("photo-"); };
-            ASSERT_TRUE(waitFor(isTaken));
-        }
-        before.service.stop();
-        ASSERT_TRUE(async::finishAll(5s));
-        PrintBooth next(folder.path());
-        async::wait(next.store.load());
-        const auto statusOf = [&](const QString &key) { return next.store.history().byKey(key)->status; };
-        if (whileItStarts) async::wait(next.service.takeOutForgotten());
-        EXPECT_EQ(statusOf(keys[0]), PrintJobStatus::Error);
-        QFile::remove(server.folder("photo") + "/paper-out");
-        EXPECT_TRUE(waitFor(isServerIdle));
-        if (whileItStarts) {
-            for (const QString &key : keys)
-                EXPECT_TRUE(waitFor([&] { return statusOf(key) == PrintJobStatus::Done; }));
-            EXPECT_TRUE(next.store.history().byKey(keys[0])->submittedProfile->driverPaper) << "tells the roll";
-        } else { // somebody misses them
-            EXPECT_THROW(async::wait(next.service.reprint(keys[0], 1)), Problem);
-            EXPECT_EQ(async::wait(next.service.reprint(keys[1], 3)).records.size(), 2);
-            EXPECT_EQ(statusOf(keys[0]), PrintJobStatus::Done);
-            EXPECT_TRUE(waitFor(isServerIdle));
-        }
-        next.service.stop();
-        EXPECT_TRUE(async::finishAll(5s));
-    }
+    next.service.stop();
+    EXPECT_TRUE(async::finishAll(5s));
 }
 
 // Two copies lie in a printer without paper when the booth starts anew. Whoever misses them orders them once more, in
@@ -336,7 +343,8 @@ TEST_F(PrinterServiceTest, WhatIsOrderedAnewAfterARestartComesOutOnce) {
         order.file = QtFuture::makeReadyFuture(QString("/disk/party/D0001.jpg"));
         PrintBooth before(folder.path());
         const QStringList keys = async::wait(before.service.submitPrint(order)).records;
-        ASSERT_TRUE(waitFor([&] { return before.store.history().byKey(keys[1])->id.startsWith("photo-"); }));
+        for (const QString &key : keys)
+            ASSERT_TRUE(waitFor([&] { return before.service.obstacleOf(key) == Obstacle::NoPaper; }));
         before.service.stop();
         ASSERT_TRUE(async::finishAll(5s));
 
@@ -357,29 +365,6 @@ TEST_F(PrinterServiceTest, WhatIsOrderedAnewAfterARestartComesOutOnce) {
         next.service.stop();
         EXPECT_TRUE(async::finishAll(5s));
     }
-}
-
-// Both booths' folders of the event lie on this one's disk.
-TEST_F(PrinterServiceTest, AnotherBoothsPhotoWithTheSameNumberIsAnotherPhoto) {
-    QString photos[2], keys[2];
-    for (const int booth : {0, 1}) {
-        const QString place = folder.filePath(QString("20270101_10000%1/合成图").arg(booth));
-        photos[booth] = place + "/D0004.jpg";
-        ASSERT_TRUE(QDir().mkpath(place) && QFile(photos[booth]).open(QFile::WriteOnly));
-        PrintRequest order = request(booth ? "second" : "first");
-        order.eventId = "party";
-        order.sourceRefs.clear(); // from the gallery
-        order.file = QtFuture::makeReadyFuture(photos[booth]);
-        submit(order);
-        keys[booth] = recordKey(newest());
-        EXPECT_EQ(waitForEnd(keys[booth]).status, PrintJobStatus::Done);
-        async::wait(store.change(keys[booth], [](PrintJob &job) { job.status = PrintJobStatus::Error; }));
-        EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(keys[0])));
-    }
-    QFile::remove(photos[1]);
-    EXPECT_EQ(async::wait(forgetPrintsOf(service, {"party", {photos[1]}, {}})), "");
-    for (const int booth : {0, 1})
-        EXPECT_EQ(canPrintFrom(store, *store.history().byKey(keys[booth])), booth == 0);
 }
 
 // Its sheet comes out just when somebody orders one more.
@@ -405,7 +390,8 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
         references << submit(request(ref)).jobId;
         keys << recordKey(newest());
     }
-    ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[1])->id.startsWith("photo-"); }));
+    for (const QString &key : keys)
+        ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NoPaper; }));
     service.stop();
     ASSERT_TRUE(async::finishAll(5s));
 
@@ -693,7 +679,8 @@ TEST_F(PrinterServiceTest, WhatAPrinterNeverGotWaitsOrGoesToAnother) {
 }
 
 // The system's own USB backend waits for its printer, without a reason that the queue would show. It speaks the job's
-// language, which comes from the booth's own. Those for network printers have a reason, and try again and again.
+// language, which comes from the booth's own. Those for network printers have a reason until they know the address, and
+// try again and again.
 TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
     const QScopeGuard restore([before = qgetenv("LANG")] {
         qputenv("LANG", before);
@@ -701,7 +688,9 @@ TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
     });
     std::setlocale(LC_MESSAGES, "C"); // then LANG counts, also where that language isn't installed
     qputenv("LANG", "zh_CN.UTF-8");
-    for (const QByteArray words : {"INFO: Waiting for printer to become available.\n", "INFO: Connecting.\n"}) {
+    for (const QByteArray words : {"INFO: Waiting for printer to become available.\n", "INFO: Unable to locate.\n",
+                                   "STATE: -connecting-to-device\nINFO: Connecting to printer.\n"}) {
+        ASSERT_TRUE(waitFor([&] { return service.holdOf("photo") == Obstacle::None; }));
         makeTrouble("photo", "off", words);
         QStringList keys;
         for (const char *name : {"off-1", "off-2", "off-3"}) {
@@ -718,6 +707,21 @@ TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
         EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
         EXPECT_EQ(server.pages("photo").size(), printed + 1) << words.data();
     }
+}
+
+// It is switched on just in time. What the server tells of the job stays at the warning.
+TEST_F(PrinterServiceTest, ANetworkPrinterThatWakesUpKeepsItsPrint) {
+    makeTrouble("photo", "slow");
+    makeTrouble("photo", "off", "STATE: -connecting-to-device\nWARNING: The printer may not exist or is away.\n");
+    submit(request("late", {"photo", "second"}));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NotReady; }));
+    QFile::remove(server.folder("photo") + "/off");
+    QTest::qWait(2500); // longer than it may take
+    QFile::remove(server.folder("photo") + "/slow");
+    const PrintJob job = waitForEnd(key);
+    EXPECT_EQ(job.status, PrintJobStatus::Done);
+    EXPECT_EQ(job.printerId, "mac_cups:photo");
 }
 
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
@@ -764,15 +768,16 @@ TEST_F(PrinterServiceTest, ACancelledSheetMayComeOutAndKeepsItsPlaceUntilThen) {
     EXPECT_FALSE(store.history().byKey(key)->isOver());
     EXPECT_EQ(service.jobsAt("photo"), 1);
     order.sourceRefs.clear();
-    const async::Shared again(service.submitPrint(order)); // the operator misses it
+    EXPECT_EQ(submit(order).records.size(), 1) << "from the gallery";
+    EXPECT_EQ(async::wait(service.reprint(key, 3)).records.size(), 3);
+    EXPECT_FALSE(store.history().byKey(key)->isOver()) << "nobody waits for the old sheet";
     QFile::remove(server.folder("photo") + "/no-memory");
     const PrintJob job = waitForEnd(key);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
     EXPECT_EQ(job.status, PrintJobStatus::Cancelled);
     EXPECT_TRUE(job.outputMessage.contains("请核对出纸"));
-    EXPECT_TRUE(waitFor([&] { return again.future().isFinished(); }));
-    EXPECT_ANY_THROW(again.future().result()) << "nobody has looked at the tray yet";
-    EXPECT_EQ(async::wait(service.reprint(key)).records.size(), 1);
+    for (const PrintJobRef &another : std::vector(store.history().records()))
+        EXPECT_EQ(waitForEnd(recordKey(*another)).status == PrintJobStatus::Done, recordKey(*another) != key);
 }
 
 // Two of its prints are in the printer without paper, one waits for it, and so does the next party's.
@@ -789,9 +794,6 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
         ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[i])->paperAttempted; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[0]) == Obstacle::NoPaper; }));
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[1]) == Obstacle::NoPaper; }));
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1); // these were ordered once more since
-    async::wait(cancelPrintsOf(service, "deleted", yesterday));
-    EXPECT_FALSE(store.history().byKey(keys[2])->isOver());
     async::wait(cancelPrintsOf(service, "deleted"));
     for (const int i : {0, 1, 2})
         EXPECT_EQ(waitForEnd(keys[i]).status, PrintJobStatus::Cancelled) << i;
@@ -799,50 +801,18 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
     EXPECT_EQ(waitForEnd(keys[3]).status, PrintJobStatus::Done);
 }
 
-// One of its prints is coming out, and the next one waits in the print server behind it.
-TEST_F(PrinterServiceTest, OnlyTheSheetThatIsComingOutOutlivesItsEvent) {
-    makeTrouble("photo", "no-memory");
-    QStringList keys;
-    for (const char *name : {"coming-out", "behind-it"}) {
-        PrintRequest order = request(name);
-        order.eventId = "deleted";
-        submit(order);
-        keys << recordKey(newest());
-    }
-    ASSERT_TRUE(waitFor([&] { return !QDir(server.folder("photo")).entryList({"*.part"}).isEmpty(); }));
-    ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[1])->paperAttempted; }));
-    async::wait(cancelPrintsOf(service, "deleted"));
-    EXPECT_EQ(waitForEnd(keys[1]).status, PrintJobStatus::Cancelled);
-    QFile::remove(server.folder("photo") + "/no-memory");
-    EXPECT_EQ(waitForEnd(keys[0]).status, PrintJobStatus::Done);
-}
-
-// The booth ended while it was in a printer without paper, so nobody follows it any more.
-TEST_F(PrinterServiceTest, AnInterruptedPrintGoesWithItsEventOrPhoto) {
-    for (const bool isPhoto : {false, true}) {
-        makeTrouble("photo", "paper-out");
-        PrintRequest order = request("interrupted");
-        order.eventId = isPhoto ? "party" : "deleted";
-        order.file = QtFuture::makeReadyFuture(QString("/album/D0001.jpg"));
-        PrintBooth before(folder.path());
-        const SubmissionReceipt receipt = async::wait(before.service.submitPrint(order));
-        const QString key = receipt.records.first();
-        ASSERT_TRUE(waitFor([&] { return before.store.history().byKey(key)->id.startsWith("photo-"); }));
-        before.service.stop();
-        ASSERT_TRUE(async::finishAll(5s));
-
-        PrintBooth next(folder.path());
-        if (isPhoto)
-            EXPECT_EQ(async::wait(forgetPrintsOf(next.service, {"party", {"/moved/album/D0001.jpg"}, {}})), "");
-        else
-            async::wait(cancelPrintsOf(next.service, "deleted"));
-        EXPECT_TRUE(waitFor(isServerIdle));
-        QFile::remove(server.folder("photo") + "/paper-out");
-        EXPECT_EQ(server.pagesTitled("photo", receipt.jobId), 0);
-        EXPECT_EQ(canPrintFrom(next.store, *next.store.history().byKey(key)), !isPhoto); // an event may come back
-        next.service.stop();
-        EXPECT_TRUE(async::finishAll(5s));
-    }
+// Its event's folder has moved since it was ordered.
+TEST_F(PrinterServiceTest, APrintGoesWithItsPhoto) {
+    makeTrouble("photo", "paper-out");
+    PrintRequest order = request("deleted");
+    order.eventId = "party";
+    order.file = QtFuture::makeReadyFuture(QString("/album/D0001.jpg"));
+    submit(order);
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NoPaper; }));
+    EXPECT_EQ(async::wait(forgetPrintsOf(service, {"party", {"/moved/album/D0001.jpg"}, {}})), "");
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Cancelled);
+    EXPECT_FALSE(canPrintFrom(store, *store.history().byKey(key)));
 }
 
 // The booth tries a printer that is off now and then. Just as it does, nothing seems to keep the job.
@@ -891,7 +861,6 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     for (const PrintJobRef &copy : std::vector(store.history().records()))
         if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
     EXPECT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }));
-    EXPECT_FALSE(store.history().byKey(third)->paperAttempted) << "any printer may have it now";
     for (const char *trouble : {"sheets", "paper-out"})
         QFile::remove(server.folder("photo") + "/" + trouble);
     submit(request("new-paper"));
@@ -899,22 +868,25 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     EXPECT_EQ(store.history().printedCopies("evening"), 2);
 }
 
+// As it does each night. The sheet that it had begun may be out.
 TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     makeTrouble("photo", "paper-out");
-    const QString reference = submit(request("server-stops")).jobId;
-    const QString key = recordKey(newest());
-    ASSERT_TRUE(waitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }));
+    const QString reference = submit(request("begun")).jobId, key = recordKey(newest());
+    submit(request("behind it"));
+    const QString behind = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(behind) == Obstacle::NoPaper; }));
+    QTest::qWait(1100); // the server tells its turns apart by the second
     server.stop();
     submit(request("while-stopped"));
     const QString waiting = recordKey(newest());
-    QTest::qWait(200);
     EXPECT_EQ(store.history().byKey(key)->status, PrintJobStatus::Printing);
     EXPECT_EQ(store.history().byKey(waiting)->status, PrintJobStatus::Queued);
-    QFile::remove(server.folder("photo") + "/paper-out");
     server.start();
-    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
-    EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
-    EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
+    QFile::remove(server.folder("photo") + "/paper-out");
+    for (const QString &other : {behind, waiting})
+        EXPECT_EQ(waitForEnd(other).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
 }
 
 // A network printer has the whole sheet, and prints it without the server.
@@ -949,11 +921,11 @@ TEST_F(PrinterServiceTest, NeverSendsAnewWhatTheServerBeganTwice) {
     submit(request("begun-twice"));
     const QString key = recordKey(newest());
     ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NoPaper; }));
+    QTest::qWait(1100); // the server tells its turns apart by the second
     server.stop();
     makeTrouble("photo", "words", "ERROR: Printer not ready: Paper End, please correct...\n");
     makeTrouble("photo", "exit-code", "4");
     QFile::remove(server.folder("photo") + "/paper-out");
-    QTest::qWait(1100); // the server tells its turns apart by the second
     server.start();
     const PrintJob job = waitForEnd(key);
     EXPECT_EQ(job.status, PrintJobStatus::Error);

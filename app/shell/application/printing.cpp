@@ -42,17 +42,6 @@ QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
         countPrintsOf(event.id, events, store.history());
 }
 
-// The booth may have ended before their printers let go of them.
-QCoro::Task<> cancelPrintsOfDeleted(EventsRoom &events, PrinterService &service) {
-    auto reading = events.bin.records();
-    const QList<RecycleRecord> records = co_await reading;
-    for (const RecycleRecord &deleted : records) {
-        if (!deleted.isFromHere || !events.events.isDeleted(deleted.event.id)) continue;
-        auto cancelling = cancelPrintsOf(service, deleted.event.id, QDateTime::fromMSecsSinceEpoch(deleted.deletedAt));
-        co_await cancelling;
-    }
-}
-
 // The numbers of the photos, as far as a notice has room for them: "12, 13 ×3 …".
 QString listed(const QStringList &numbers) {
     constexpr int most = 8;
@@ -87,10 +76,9 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
     core.installGuard.add([this] { return QString(history.history().openJobs() > 0 ? "update_busy_printing" : ""); });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     service.setHoldsKnown(false);
-    core.startup.add(StartupStep::PrintPath, [this, &events] {
+    core.startup.add(StartupStep::PrintPath, [this] {
         async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
         async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
-        async::detach(&history, cancelPrintsOfDeleted(events, service), [](const Problem &) {});
         return service.warmUp();
     });
     core.startup.add(StartupStep::PrintPath, [this, &events] { return countPrints(events.events, history); });
@@ -114,7 +102,9 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
     });
     // Another booth's operator doesn't see who waits here.
     QObject::connect(&events.events, &EventService::deletedHere, &service, [this](const QString &eventId) {
-        async::detach(&service, cancelPrintsOf(service, eventId), [](const Problem &) {});
+        async::detach(&service, cancelPrintsOf(service, eventId), [](const Problem &problem) {
+            qWarning().noquote() << "[PrinterService] 任务未能取消:" << problem.logged();
+        });
     });
     // Copies came out while it was deleted.
     QObject::connect(&events.events, &EventService::eventReturned, &history, [this, &events](const QString &eventId) {

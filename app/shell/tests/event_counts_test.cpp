@@ -35,8 +35,6 @@ TEST(EventCounts, AnEventThatReturnsKnowsItsPrints) {
     ASSERT_FALSE(events.events.find(fair.id));
     async::wait(events.bin.remove(event.id, false));
     EXPECT_TRUE(waitFor([&] { return printing.history.history().byKey(waiting)->isOver(); }));
-    for (const RecycleRecord &deleted : async::wait(events.bin.records()))
-        EXPECT_EQ(deleted.isFromHere, deleted.event.id == event.id);
     EXPECT_FALSE(printing.history.history().byKey(ofFair)->isOver());
 
     PrintJob job;
