@@ -169,7 +169,7 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     if (event) negatives << expandHome(event->negativeFolder);
     QStringList prints;
     const bool mayHavePrints = std::any_of(photos.begin(), photos.end(), [](const FoundPhoto &photo) {
-        return QList{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::AiStyle}.contains(photo.kind);
+        return photo.kind == PhotoKind::Composed || photo.kind == PhotoKind::AiComposed;
     });
     if (event && mayHavePrints) {
         auto finding = services.composites.compositesOf(eventId);

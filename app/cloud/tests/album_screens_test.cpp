@@ -394,20 +394,28 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
         EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(key)));
     EXPECT_EQ(history.printedCopies(event.id), 3);
 
-    // The print in an AI style goes with the photo that was painted for it. The plain one prints again.
-    const QString plain = printed("plain", {}, others);
-    keep(other, picture("blue"), "ai");
+    // The print in an AI style stays without the photos that were painted for it. When it goes, the plain one stays.
+    const QString plain = printed("plain", {}, others), painted = keep(other, picture("blue"), "ai"),
+                  orderOfPainted = order(painted);
     for (const PhotoGroup &group : {guest, other})
         for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
             async::wait(booth_.archive.save(group, {.content = picture("blue"), .kind = kind}));
     async::wait(album_.rescan());
     ASSERT_TRUE(waitFor([&] { return album.count() == 5; }));
-    for (int styled : {3, 4}) // after the finished prints
-        album.tap(styled);
-    album.removeChosen();
-    ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
+    const auto remove = [&](int first,
+                            int second) { // they follow the plain print: two finished ones, two painted photos
+        const int left = album.count() - 2;
+        album.tap(first);
+        album.tap(second);
+        album.removeChosen();
+        return waitFor([&] { return album.count() == left && !album.property("busy").toBool(); });
+    };
+    ASSERT_TRUE(remove(3, 4));
+    EXPECT_EQ(async::wait(composites_.compositesOf(event.id)).size(), 3);
+    EXPECT_FALSE(history.byKey(orderOfPainted)->isOver());
+    ASSERT_TRUE(remove(1, 2));
     EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), QStringList{others});
-    EXPECT_TRUE(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::AiStyle, PhotoKind::AiComposed}).isEmpty());
+    EXPECT_EQ(history.byKey(orderOfPainted)->status, PrintJobStatus::Cancelled);
     EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(plain)));
 
     // A guest's photo also leaves the stick that was the event's folder for handing over before.
