@@ -406,7 +406,7 @@ TEST_F(UploadsTest, ThePhoneHearsHowFarItsPrintIs) {
     EXPECT_EQ(status(), "disabled");
 }
 
-// A season of old photos keeps nobody waiting who stands at the booth, nor do those that the line never takes.
+// A season of old photos keeps nobody waiting who stands at the booth, nor do those that have failed for good.
 TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
     server_.fault("/api/oss/presign", "413");
@@ -425,6 +425,7 @@ TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     const QString latest = booth_->shoot(guest, "tonight's", 10);
     booth_->uploads.retry([](const UploadTask &task) { return task.status == UploadStatus::Failed; });
     const qsizetype before = signedPhotos();
+    server_.fault("/api/oss/presign", "500"); // the first request fails, and with it tonight's photo
     useStore(store);
     ASSERT_TRUE(allGoUp());
     QStringList order;

@@ -418,7 +418,6 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
         const std::chrono::seconds pause(2 << task->retries);
         log(QStringLiteral("⚠️ %1 失败，%2s后重试 (%3)").arg(key).arg(pause.count()).arg(problem.logged()));
         change(key, [&problem](UploadTask &task) {
-            task.turn = UploadTurn::Last;
             ++task.retries;
             task.error = problem.text();
         });

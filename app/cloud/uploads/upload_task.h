@@ -7,7 +7,7 @@
 
 enum class UploadStatus { Pending, Uploading, Success, Failed, Paused }; // stored as its number
 
-// Guests at the booth wait for no season of old photos, and nobody for those that the line may never take.
+// Guests at the booth wait for no season of old photos, and nobody for those that have failed for good.
 enum class UploadTurn { First, Usual, Last };
 
 // One photo on its way to the cloud album. It has a place in the storage of its own, so it lies there once, however
