@@ -218,15 +218,6 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     wake();
 }
 
-void CloudUpload::setPlace(const UploadTask &known, const QString &path, qint64 fileTime) {
-    const UploadTaskRef now = uploads_.find(known.key);
-    if (!now || now->path != known.path) return; // it was saved anew meanwhile
-    changeAndSave(known.key, [&](UploadTask &task) {
-        task.path = path;
-        task.fileTime = fileTime;
-    });
-}
-
 void CloudUpload::remove(const BatchId &batch, const QString &path) {
     for (const UploadTaskRef &task : tasksOf(batch)) {
         if (placeInEvent(task->path) != placeInEvent(path)) continue;

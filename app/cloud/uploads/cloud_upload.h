@@ -35,8 +35,6 @@ public:
         UploadTurn turn = UploadTurn::Usual;
     };
     void enqueueUpload(const Photo &photo);
-    // The photo lies elsewhere now, maybe as a copy with another time. Whoever removes it names it by that path.
-    void setPlace(const UploadTask &known, const QString &path, qint64 fileTime);
 
     const QList<UploadTaskRef> &tasks() const { return uploads_.tasks(); }
     QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }
