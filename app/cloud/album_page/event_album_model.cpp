@@ -203,11 +203,8 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     chosen_.clear();
     co_await services_.album.rescan();
     if (!self) co_return;
-    auto erasing = services.uploads.eraseRemoved();
-    const bool isErased = co_await erasing;
-    if (!self) co_return;
     if (!problem.isEmpty()) throw Problem(problem);
-    if (left.isEmpty()) co_return tell(isErased ? "album_removed" : "album_removed_here", removed);
+    if (left.isEmpty()) co_return tell("album_removed", removed);
     const qsizetype named = std::min<qsizetype>(left.size(), 3);
     QString files = left.first(named).join("、");
     if (named < left.size()) files += QStringLiteral(" … +%1").arg(left.size() - named);

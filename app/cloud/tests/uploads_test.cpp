@@ -434,39 +434,21 @@ TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     EXPECT_GE(placeOf(tooLarge), order.size() - 3);
 }
 
-// A guest wants it gone, and the line is down.
-TEST_F(UploadsTest, TheCloudForgetsWhatTheBoothHasRemoved) {
+TEST_F(UploadsTest, WhatIsDeletedNoLongerGoesUpAndWhatIsUpStays) {
     const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
-    const QString unwanted = booth_->shoot(guest, "unwanted");
-    booth_->shoot(guest, "wanted", 2);
+    const QString up = booth_->shoot(guest, "up already");
     ASSERT_TRUE(allGoUp());
-    server_.fault("/api/store/workspace/albums", "503", 1000);
-    ASSERT_TRUE(QFile::remove(unwanted));
-    booth_->uploads.remove(guest.batch, unwanted);
-    EXPECT_FALSE(async::wait(booth_->uploads.eraseRemoved()));
-    EXPECT_EQ(photosIn(server_).size(), 2);
+    const QMap<QString, QString> inCloud = photosIn(server_);
+    server_.fault("/api/oss/presign", "503", 1000);
+    for (const QString &photo : {up, booth_->shoot(guest, "waits", 2)}) {
+        ASSERT_TRUE(QFile::remove(photo));
+        booth_->uploads.remove(guest.batch, photo);
+    }
     server_.heal();
     reopen();
-    EXPECT_TRUE(waitFor([&] { return photosIn(server_) == booth_->expected(); }));
-}
-
-// The booth's data is on a new computer, which has no line yet.
-TEST_F(UploadsTest, TheCloudForgetsWhatWasRemovedAfterAMove) {
-    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
-    const QString unwanted = booth_->shoot(guest, "unwanted");
-    booth_->shoot(guest, "wanted", 2);
-    ASSERT_TRUE(allGoUp());
-    booth_.reset();
-    const QString moved = folder_.filePath("moved");
-    ASSERT_TRUE(QDir(folder_.path()).rename("photos", "moved"));
-    booth_ = std::make_unique<UploadBooth>(server_, folder_.path(), QString(), QString());
-    async::wait(booth_->config.change([&](Settings &settings) { settings.storageRoot = moved; }));
-    const QString now = QString(unwanted).replace(folder_.filePath("photos"), moved);
-    ASSERT_TRUE(QFile::remove(now));
-    booth_->uploads.remove(guest.batch, now);
-    booth_->signIn(server_.phone(), server_.password());
-    async::wait(booth_->uploads.eraseRemoved());
-    EXPECT_EQ(photosIn(server_), booth_->expected());
+    async::wait(booth_->backfill.run());
+    EXPECT_EQ(count(UploadStatus::Pending) + count(UploadStatus::Uploading) + count(UploadStatus::Failed), 0);
+    EXPECT_EQ(photosIn(server_), inCloud);
 }
 
 TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {
