@@ -260,11 +260,14 @@ TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     party = booth->addParty();
     booth.reset();
     booth.emplace(folder.path());
+    QStringList told;
+    QObject::connect(&booth->watcher, &PhotographerWatcher::failed, [&](const QString &text) { told << text; });
     async::wait(booth->watcher.start());
     put("sunday.jpg", photo(2)); // which comes after the other one
     ASSERT_TRUE(waitFor([&] { return isDone(idOf("sunday", 2)); }));
     EXPECT_TRUE(booth->job(party, idOf("saturday", 1)).key.isEmpty());
     EXPECT_EQ(booth->ordered(idOf("saturday", 1)), 1);
+    EXPECT_EQ(told.filter("未再次打印").size(), 1) << "or the card would vanish in silence";
 
     QFile::remove(inbox + "/done");
     put("saturday.jpg", photo(3)); // another photo has the same name
@@ -328,7 +331,7 @@ TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     EXPECT_TRUE(waitFor([&] { return isDone("sd_a_jpg_" + QString::number(photo(1).size())); }));
 }
 
-// Before the day's first guest, without a word of its event.
+// No guest comes to the booth, and nobody names an event.
 TEST_F(PhotographerTest, ACardThatIsCopiedTheNextMorningGoesToTheWedding) {
     Clock clock;
     const auto at = [&](int day, int hour) { clock.moveTo(QDateTime({2027, 1, day}, {hour, 0})); };
@@ -348,11 +351,11 @@ TEST_F(PhotographerTest, ACardThatIsCopiedTheNextMorningGoesToTheWedding) {
     at(4, 9);
     const QString saturday = plan(9);
     at(9, 18);
-    async::wait(booth->booth.today.findForGuests());
-    at(10, 9);
     EXPECT_EQ(copy(1), saturday);
+    at(10, 9);
+    EXPECT_EQ(copy(2), saturday);
     const QString sunday = plan(10);
-    EXPECT_EQ(copy(2), sunday);
+    EXPECT_EQ(copy(3), sunday);
 }
 
 // As from a booth that was closed before they were made, or from a retouching program.
