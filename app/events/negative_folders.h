@@ -4,9 +4,9 @@
 #include "photos/photo_archive.h"
 
 // Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over. A
-// folder that is named late gets the earlier ones, once: what somebody deletes there stays away. On one
-// disk with the photos this takes no room, if it knows links. What fails is tried again each minute, as long as the
-// event is on; the operator reads of it, and the archive has all photos.
+// folder that is named late gets the earlier ones, once: what somebody deletes there stays away. On the photos' disk
+// this takes no room, unless it knows no links, as exFAT. What fails is told, and tried again each minute while the
+// event is on; the archive has all photos.
 class NegativeFolders : public QObject {
 public:
     NegativeFolders(EventService &events, const EventOfToday &today, EventFolders &folders, PhotoArchive &archive);
