@@ -402,7 +402,7 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     for (const PhotoGroup &group : {guest, other})
         for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
             async::wait(booth_.archive.save(group, {.content = picture("blue"), .kind = kind}));
-    async::wait(album_.rescan());
+    album.refresh();
     ASSERT_TRUE(waitFor([&] { return album.count() == 5; }));
     const auto remove = [&](int first,
                             int second) { // they follow the plain print: two finished ones, two painted photos
@@ -425,7 +425,7 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     async::wait(booth_.folders.notePlace(stick.path(), "/media"));
     const QString shot = async::wait(booth_.archive.save(guest, {.content = picture("red")})).path;
     replaceFile(negativeOf(shot, stick.path()), picture("red"));
-    async::wait(album_.rescan());
+    album.refresh();
     ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
     album.tap(1);
     album.removeChosen();
