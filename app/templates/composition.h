@@ -26,7 +26,7 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache);
 
 // A design as a frame for videos, in which the camera's picture is seen in place of its photo.
 struct VideoOverlay {
-    QImage picture; // at most 1024 pixels long; null: the video is recorded whole, as a group has no room in one of several
+    QImage picture; // at most 1024 pixels long; null: the video does without, as a group fits into none of several
     QRect slot;
 };
 VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, PictureCache &cache);
