@@ -910,10 +910,8 @@ TEST_F(PrinterServiceTest, AServerThatStopsWhileASheetComesOutPrintsItOnce) {
     makeTrouble("photo", "slow");
     submit(request("coming-out"));
     const QString key = recordKey(newest());
-    const auto isAllSent = [&] {
-        const int number = store.history().byKey(key)->id.section('-', 1).toInt();
-        const auto job = CupsClient().job(number);
-        return job && job->printerReasons == std::vector<std::string>{"cups-waiting-for-job-completed"};
+    const auto isAllSent = [] {
+        return CupsClient().queue("photo")->reasons == std::vector<std::string>{"cups-waiting-for-job-completed"};
     };
     ASSERT_TRUE(waitFor(isAllSent));
     QTest::qWait(1100); // the server tells its turns apart by the second
