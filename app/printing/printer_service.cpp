@@ -118,7 +118,8 @@ QCoro::Task<> PrinterService::settleForgotten(QStringList keys, std::chrono::mil
             co_await submission_.settle(key);
         } catch (const std::exception &error) {
             left << key;
-            qWarning().noquote() << "[PrinterService] 旧任务仍在打印机" << key + ":" << Problem::of(error).logged();
+            if (pause == askAgain_) // once
+                qWarning().noquote() << "[PrinterService] 旧任务仍在打印机" << key + ":" << Problem::of(error).logged();
         }
     }
     if (left.isEmpty() || isStopped()) co_return;
