@@ -40,7 +40,11 @@ bool EventOfToday::isPlannedForToday(const Event &event) const {
 QCoro::Task<> EventOfToday::follow() {
     co_await events_.load();
     const Event *const next = event();
-    if (next && next != events_.activeEvent()) co_await events_.activate(next->id);
+    if (!next || next == events_.activeEvent()) co_return;
+    try {
+        co_await events_.activate(next->id);
+    } catch (const std::exception &) { // a full disk stops nobody; the next photo tries it again
+    }
 }
 
 QCoro::Task<> EventOfToday::take(QString newEvent, bool isDayGiven) {
@@ -49,7 +53,7 @@ QCoro::Task<> EventOfToday::take(QString newEvent, bool isDayGiven) {
     if (event && !isToday(scheduleTime(*event))) {
         const bool isPartyOn = party && party->start && isToday(*party->start);
         if (isDayGiven || isPartyOn) co_return;
-        // Nobody has planned it for tomorrow, when the next one may be made in the same way.
+        // Nobody has planned it for tomorrow, and the one that is made then in the same way is on at once, too.
         auto editing = events_.edit(newEvent, [](Event &event) { event.start.reset(); });
         co_await editing;
     }

@@ -28,7 +28,7 @@ public:
     const Event *event() const;
 
     QCoro::Task<EventManifest> find(); // starts it
-    QCoro::Task<> follow();            // makes it the active one, for those whose photos may belong to none
+    QCoro::Task<> follow();            // the same for photos of a photographer, for which none is made
 
     // The same for guests, whose photos have a disk of their own: while the list of events takes no new one, they go
     // where it will be.

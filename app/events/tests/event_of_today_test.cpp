@@ -139,6 +139,13 @@ TEST_F(EventOfTodayTest, AnotherBoothsPartyHasItsOwn) {
     EXPECT_NE(guests().eventId, other.id);
 }
 
+TEST_F(EventOfTodayTest, AFullDiskStopsNobody) {
+    const Event wedding = booth.add("婚礼");
+    const FullDisk disk;
+    async::wait(booth.today.follow());
+    EXPECT_EQ(async::wait(booth.today.findForGuests()).eventId, wedding.id);
+}
+
 // And not in the next one's album, whatever the operator does with its photos in between.
 TEST_F(EventOfTodayTest, GuestsHaveAPlaceWhileTheListTakesNoNewEvent) {
     const auto forGuests = [this] { return async::wait(booth.today.findForGuests()); };
