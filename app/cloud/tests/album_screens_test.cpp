@@ -118,10 +118,11 @@ protected:
                                             booth_.uploads, booth_.reports, booth_.events,  locale_,
                                             notices_,       navigator_};
     BlessingVideos blessings_{booth_.api, booth_.http};
+    EventOfToday today_{booth_.events, booth_.folders};
     CompositeStore composites_{booth_.events, booth_.folders, booth_.numbering, booth_.folder};
-    const CloudAlbumServiceModel::Services services_{
-        cloud_,    album_, booth_.folders, composites_,
-        printing_, codes_, blessings_,     [this](const QString &cue) { cues_ << cue; }};
+    const CloudAlbumServiceModel::Services services_{cloud_, album_,      booth_.folders,
+                                                     today_, composites_, printing_,
+                                                     codes_, blessings_,  [this](const QString &cue) { cues_ << cue; }};
 };
 
 } // namespace
