@@ -107,6 +107,7 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     codes->makeTableCodes("1", "A:");
     ASSERT_TRUE(waitFor([&] { return codes->tableCodes() > 2; }));
     EXPECT_EQ(codes->tableCodes(), 3);
+    EXPECT_EQ(notices_.text(), locale_.text("blessing_tables_maybe_made"));
     ASSERT_TRUE(page::click(view, "saveTableCodes"));
     const QString saved = folder_.filePath("Downloads/祝福视频桌码_王小明 & 李小红 婚礼_" + codes->shortCode());
     ASSERT_TRUE(waitFor([&] { return notices_.text().endsWith(saved); })) << notices_.text().toStdString();
