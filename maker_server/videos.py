@@ -19,7 +19,7 @@ def is_video(beginning):
 
 
 def name_behind(key):
-    """Everybody sees a video's name. Its key only the phone that sends it, or others could replace it."""
+    """Everybody sees a video's name; the key behind it only its own phone knows, or others could replace it."""
     return digest(f"video/{key}")[:24]
 
 

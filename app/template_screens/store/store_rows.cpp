@@ -1,6 +1,6 @@
 #include "template_screens/store/store_rows.h"
 
-// Cards that stay keep what they show.
+// Cards that stay keep what they show. Other templates begin at the top.
 void StoreRows::show(const QList<Row> &rows) {
     change(rows_, rows, [isAsLong = rows.size() == rows_.size()](const Row &a, const Row &b) {
         return isAsLong ? a.kind == b.kind && a.cells.size() == b.cells.size() : a == b;
