@@ -60,7 +60,9 @@ void CloudAlbum::show() {
 }
 
 QCoro::Task<> CloudAlbum::rescan() {
-    return scanning_.run([this] { return scan(); });
+    co_await scanning_.settled(); // it may have missed what the caller has just changed
+    auto scanning = scanning_.run([this] { return scan(); });
+    co_await scanning;
 }
 
 QCoro::Task<> CloudAlbum::scan() {

@@ -502,8 +502,8 @@ TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
 
 TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
     const Event event = booth_.add("陈晨 婚礼"); // other tests have left theirs
-    guestOf(event, 2);
-    ASSERT_TRUE(allGoUp());
+    const PhotoGroup guest = guestOf(event, 2);
+    ASSERT_TRUE(waitFor([&] { return live_.isPublished(guest.batch); }));
     VendorCloudModel model(cloud_);
     QQuickView view;
     open(view, "Cloud/vendor_cloud/VendorCloudSection", model);
@@ -522,6 +522,10 @@ TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
     ASSERT_TRUE(page::click(view, "removePhotos"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
     ASSERT_TRUE(waitFor([&] { return browser.count() == 1; }));
+    EXPECT_TRUE(waitFor([&] {
+        const QByteArray list = async::wait(booth_.storage.read("events/" + guest.batch + "/meta.json"));
+        return QJsonDocument::fromJson(list)["photos"].toArray().size() == 1;
+    })) << "its guest still sees it";
 
     replaceFile(folder_.filePath("small.jpg"), picture("red"));
     replaceFile(folder_.filePath("large.jpg"), QByteArray((5 << 20) + 1, 'x'));

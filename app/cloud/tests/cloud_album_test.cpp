@@ -290,6 +290,19 @@ TEST(AlbumZip, IsWholeWhateverBecomesOfThePhotos) {
               "('composed_4.jpg', 4000000, b'e')]");
 }
 
+// Phones have the disks looked at all evening, also while the operator adds a photo.
+TEST(CloudAlbum, ALookAtTheDisksFindsWhatWasThereBeforeIt) {
+    QTemporaryDir folder;
+    AlbumBooth booth(folder.path());
+    const PhotoGroup guest = booth.start(booth.add("Anna"));
+    const SavedPhoto photo = booth.save(guest, jpeg({30, 20}, Qt::red), PhotoKind::Composed);
+    const auto earlier = booth.album.rescan();
+    QThread::msleep(200); // it has read the folders, and its result waits for this thread
+    replaceFile(QFileInfo(photo.path).path() + "/added.jpg", jpeg({30, 20}, Qt::blue));
+    async::wait(booth.album.rescan());
+    EXPECT_EQ(booth.album.events()[0].count({PhotoKind::Composed}), 2);
+}
+
 TEST(CloudAlbum, ShowsPhonesWhatTheBoothHasShot) {
     QTemporaryDir folder;
     AlbumBooth booth(folder.path());

@@ -19,6 +19,11 @@ struct LivePageTest : testing::Test {
         live = std::make_unique<LivePage>(booth->uploads, booth->storage, booth->api, booth->config, booth->events,
                                           booth->preferences);
     }
+    // What phones are told to show.
+    QJsonObject listOf(const PhotoGroup &guest) {
+        const QByteArray list = async::wait(booth->storage.read("events/" + guest.batch + "/meta.json"));
+        return QJsonDocument::fromJson(list).object();
+    }
     ~LivePageTest() override { close(); }
     void close() {
         if (booth) booth->end(); // what the page still writes ends before it
@@ -73,11 +78,22 @@ TEST_F(LivePageTest, EndsWithTheNextStartIfTheBoothDied) {
     emit booth->uploads.restored();
     for (const PhotoGroup &guest : guests) {
         ASSERT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
-        const QByteArray list = async::wait(booth->storage.read("events/" + guest.batch + "/meta.json"));
-        const QJsonObject told = QJsonDocument::fromJson(list).object();
+        const QJsonObject told = listOf(guest);
         EXPECT_EQ(told["live"], false);
         EXPECT_EQ(told["photos"].toArray().size(), 1);
     }
+}
+
+// A guest wants it gone, and the operator has deleted it in the store's album.
+TEST_F(LivePageTest, NoLongerShowsWhatWasDeletedInTheCloud) {
+    const PhotoGroup guest = booth->guest(booth->add("婚礼"));
+    const QString photo = booth->shoot(guest, "photo");
+    ASSERT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
+    ASSERT_EQ(listOf(guest)["photos"].toArray().size(), 1);
+    booth->uploads.noteErased({uploadKey(guest.batch, photoKindKey(PhotoKind::Beauty), photo)});
+    EXPECT_TRUE(waitFor([&] { return listOf(guest)["photos"].toArray().isEmpty(); }));
+    async::wait(booth->backfill.run());
+    EXPECT_EQ(booth->uploads.count(UploadStatus::Success), 1) << "or it would be back";
 }
 
 // People scan the code while they still stand at the booth.

@@ -96,20 +96,14 @@ QCoro::Task<> CloudUpload::restore(bool startsAnew) {
 }
 
 QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
-    QString problem;
-    UploadList uploads;
     try {
         co_await events_.load();
-        uploads = co_await store_.load(startsAnew);
+        uploads_ = co_await store_.load(startsAnew);
     } catch (const std::exception &error) {
-        problem = QString::fromUtf8(error.what());
-    }
-    if (!problem.isEmpty()) {
-        log("恢复队列失败: " + problem);
+        log("恢复队列失败: " + QString::fromUtf8(error.what()));
         block("upload_queue_unreadable");
         co_return;
     }
-    uploads_ = std::move(uploads);
     isRestored_ = true;
     const auto isStopped = [this](const UploadTask &task) {
         return task.status != Status::Success && task.pauseReason != pause_reason::eventDeleted &&
@@ -224,6 +218,14 @@ void CloudUpload::remove(const BatchId &batch, const QString &path) {
         changeAndSave(task->key, leaveOut);
         if (const auto active = active_.find(task->key); active != active_.end()) active->second.request_stop();
         emit leftOut(batch);
+    }
+}
+
+void CloudUpload::noteErased(const QStringList &keys) {
+    for (const QString &key : keys) {
+        if (!uploads_.find(key)) continue; // another booth's
+        changeAndSave(key, [](UploadTask &task) { task.progress = task.fileTime = 0; });
+        emit attempted(uploads_.find(key)->batch);
     }
 }
 

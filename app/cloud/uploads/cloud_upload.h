@@ -23,6 +23,8 @@ public:
 
     void add(const SavedPhoto &photo) override;
     void remove(const BatchId &batch, const QString &path) override; // what is up stays there
+    // People have deleted these in the store's album. They don't go up again, unless their files are made anew.
+    void noteErased(const QStringList &keys);
 
     // A photo whose file is new, or new again.
     struct Photo {

@@ -21,10 +21,12 @@ QString addressOf(const UploadTask &photo, const ObjectStorage &storage) {
     return photo.fileTime ? address + "?v=" + QString::number(photo.fileTime, 36) : address;
 }
 
+// Since then the store's people may have deleted it there.
+bool wasSent(const UploadTaskRef &task) { return task->status == UploadStatus::Success && !task->isGone; }
+
 QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
-    tasks.removeIf([](const UploadTaskRef &task) {
-        return task->status != UploadStatus::Success || task->isGone || !showsOnPhones(task->path);
-    });
+    tasks.removeIf(
+        [](const UploadTaskRef &task) { return !wasSent(task) || !task->isInStorage() || !showsOnPhones(task->path); });
     const auto order = [](const UploadTaskRef &task) {
         const auto kind = photoKindFromKey(task->kind);
         return std::pair(kind ? photoUploadRank(*kind) : INT_MAX, QFileInfo(task->path).fileName());
@@ -82,9 +84,8 @@ bool LivePage::isPublished(const BatchId &batch) const {
 // Nothing more will come, so the page can say so. What is paused waits for people, not for the line.
 bool LivePage::isComplete(const BatchId &batch) const {
     const QList<UploadTaskRef> tasks = uploads_.tasksOf(batch);
-    const auto isUp = [](const UploadTaskRef &task) { return task->isInStorage(); };
     const auto isSettled = [](const UploadTaskRef &task) { return task->isSettled(); };
-    return batch != guest_.batch && std::any_of(tasks.begin(), tasks.end(), isUp) &&
+    return batch != guest_.batch && std::any_of(tasks.begin(), tasks.end(), wasSent) &&
            std::all_of(tasks.begin(), tasks.end(), isSettled);
 }
 

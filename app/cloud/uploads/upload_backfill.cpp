@@ -41,8 +41,7 @@ Groups findMissed(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kin
         const BatchId own = isBatchFolderName(name) ? name : QString();
         for (const FoundPhoto &photo : photosIn(folder.path, kinds)) {
             if (!goesUp(photo.path)) continue;
-            const UploadTaskRef task = byPath.value(photo.path); // or another event's, whose disk was mounted there
-            if (task && task->eventId == folder.event.eventId && isCaredFor(*task, photo.path)) continue;
+            if (const UploadTaskRef task = byPath.value(photo.path); task && isCaredFor(*task, photo.path)) continue;
             const BatchId batch = batchOfPhoto(photo.path).value_or(own);
             if (batch.isEmpty() || (!own.isEmpty() && batch != own)) continue;
             const QString kind = photoKindKey(photo.kind);

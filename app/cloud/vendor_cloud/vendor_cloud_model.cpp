@@ -107,7 +107,7 @@ void VendorCloudModel::retryStorage() {
 
 void VendorCloudModel::openBrowser() {
     browser_ = std::make_unique<WorkspaceAlbumModel>(
-        WorkspaceAlbumModel::Services{services_.api, services_.locale, services_.notices});
+        WorkspaceAlbumModel::Services{services_.api, services_.uploads, services_.locale, services_.notices});
     emit browserChanged();
 }
 

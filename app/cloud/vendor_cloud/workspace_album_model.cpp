@@ -65,8 +65,10 @@ void WorkspaceAlbumModel::removeChosen() {
 
 QCoro::Task<> WorkspaceAlbumModel::removeNow(QString eventId, QStringList keys) {
     const QPointer self = this;
+    CloudUpload &uploads = services_.uploads; // also if the page has gone meanwhile
     auto removing = cloud_.remove(eventId, keys);
     co_await removing;
+    uploads.noteErased(keys);
     if (!self) co_return;
     auto loading = load(eventId, true);
     co_await loading;

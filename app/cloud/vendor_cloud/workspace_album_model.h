@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cloud/core/workspace_albums.h"
+#include "cloud/uploads/cloud_upload.h"
 #include "core/locale_service.h"
 #include "ui/notice_service.h"
 
@@ -35,6 +36,7 @@ class WorkspaceAlbumModel : public QAbstractListModel {
 public:
     struct Services {
         VendorApi &api;
+        CloudUpload &uploads;
         const LocaleService &locale;
         NoticeService &notices;
     };
