@@ -27,7 +27,10 @@ const Event *EventOfToday::event() const {
         if (isPlannedForToday(event)) planned << &event;
     if (planned.isEmpty()) return goesOn ? current : nullptr;
     if (isShared_() && planned.size() > 1) return nullptr; // nobody can know for which this booth has come
-    const auto order = [](const Event *event) { return std::pair(event->shotCount > 0, scheduleTime(*event)); };
+    // Without a start it may have been yesterday's: see take().
+    const auto order = [](const Event *event) {
+        return std::tuple(event->shotCount > 0, !event->start, scheduleTime(*event));
+    };
     return *std::ranges::min_element(planned, {}, order);
 }
 
