@@ -51,12 +51,12 @@ QCoro::Task<> EventOfToday::follow() {
 }
 
 QCoro::Task<> EventOfToday::take(QString newEvent, bool isDayGiven) {
-    co_await events_.load();
     const Event *const event = events_.find(newEvent), *const party = this->event();
     if (event && !isToday(scheduleTime(*event))) {
         const bool isPartyOn = party && party->start && isToday(*party->start);
         if (isDayGiven || isPartyOn) co_return;
-        // Nobody has planned it for tomorrow, and the one that is made then in the same way is on at once, too.
+        // It keeps the date that the page has shown, but its guests come now. Without a start it doesn't count as
+        // tomorrow's party, which would hold up the next event that is made at the venue.
         auto editing = events_.edit(newEvent, [](Event &event) { event.start.reset(); });
         co_await editing;
     }
