@@ -52,7 +52,7 @@ struct Event {
 
     // The operator's diary.
     QString note;
-    std::optional<QDateTime> start, end;
+    std::optional<QDateTime> start, end; // no start: nobody has planned when guests come
     std::optional<double> depositAmount, finalPaymentAmount, pendingAmount;
     QString amountNote;
     QStringList equipmentList;

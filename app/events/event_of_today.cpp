@@ -27,7 +27,10 @@ const Event *EventOfToday::event() const {
         if (isPlannedForToday(event)) planned << &event;
     if (planned.isEmpty()) return goesOn ? current : nullptr;
     if (isShared_() && planned.size() > 1) return nullptr; // nobody can know for which this booth has come
-    const auto order = [](const Event *event) { return std::pair(event->shotCount > 0, scheduleTime(*event)); };
+    // Without a start it may have been yesterday's: see take().
+    const auto order = [](const Event *event) {
+        return std::tuple(event->shotCount > 0, !event->start, scheduleTime(*event));
+    };
     return *std::ranges::min_element(planned, {}, order);
 }
 
@@ -48,12 +51,12 @@ QCoro::Task<> EventOfToday::follow() {
 }
 
 QCoro::Task<> EventOfToday::take(QString newEvent, bool isDayGiven) {
-    co_await events_.load();
     const Event *const event = events_.find(newEvent), *const party = this->event();
     if (event && !isToday(scheduleTime(*event))) {
         const bool isPartyOn = party && party->start && isToday(*party->start);
         if (isDayGiven || isPartyOn) co_return;
-        // Nobody has planned it for tomorrow, and the one that is made then in the same way is on at once, too.
+        // It keeps the date that the page has shown, but its guests come now. Without a start it doesn't count as
+        // tomorrow's party, which would hold up the next event that is made at the venue.
         auto editing = events_.edit(newEvent, [](Event &event) { event.start.reset(); });
         co_await editing;
     }

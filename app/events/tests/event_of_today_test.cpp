@@ -91,7 +91,12 @@ TEST(Evenings, HaveTheirGuests) {
          "Sat 14 make Anna, Sat 18 Anna, Sat2 13 Anna, Sat2 14 make Bea, Sat2 18 Bea"},
         {"nor was yesterday's",
          "Fri 15 make Anna, Fri 18 Anna, Sat 14 make Bea, Sat 18 Bea, Sun 9 Bea, Sun 10 make Carla, Sun 12 Carla"},
-        {"yesterday's has today's date", "Mon 9 plan Bea Sat 17, Fri 15 make Anna, Fri 18 Anna, Sat 16 Bea"},
+        {"yesterday's was planned for today by mistake",
+         "Mon 9 plan Anna Sat 12, Mon 9 plan Bea Sat 17, Fri 18 start Anna, Fri 18 Anna, Sat 16 Bea"},
+        {"yesterday's was made there, its date untouched, and today's had test shots",
+         "Mon 9 plan Bea Sat 17, Fri 14 start Bea, Fri 14 Bea, Fri 15 make Anna, Fri 18 Anna, Sat 16 Bea"},
+        {"tomorrow's is entered and tried before a party that nobody has planned",
+         "Fri 15 make Wedding, Fri 15 Wedding, Fri 17 make Party, Fri 18 Party, Sat 14 Wedding"},
         {"tomorrow's is entered before today's party", "Mon 9 plan Party Fri 19, Fri 15 make Wedding, Fri 18 Party, "
                                                        "Fri 20 make Brunch, Fri 21 Party, Sat 14 Wedding"},
         {"and after yesterday's test shots", "Mon 9 plan Party Fri 19, Thu 14 start Party, Thu 14 Party, Fri 15 make "
