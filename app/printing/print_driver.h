@@ -128,5 +128,5 @@ QString systemName(const QString &printerId);
 QString printerKey(const QString &printerId);
 
 // The printer that a profile means; null if it isn't there. People have also written what the system says of a printer,
-// or words of its name. A name with "_" is a queue's own: no other printer stands in for it, which may have other paper.
+// or words of its name. A name with "_" is a queue's own, and another printer may have other paper.
 const PrinterInfo *findPrinter(const QString &printerId, const QList<PrinterInfo> &printers);
