@@ -15,6 +15,7 @@ install(DIRECTORY assets ${CMAKE_BINARY_DIR}/release_key DESTINATION share/snapk
 install(DIRECTORY lib/l10n DESTINATION share/snapkiosk/lib)
 install(DIRECTORY ${CMAKE_BINARY_DIR}/share/snapkiosk DESTINATION share) # what the build makes, such as the films
 install(FILES cmake/snapkiosk.desktop DESTINATION /usr/share/applications)
+install(FILES cmake/snapkiosk.conf DESTINATION /usr/lib/systemd/system/user@.service.d)
 
 # What it starts or loads at run time, dpkg-shlibdeps can't see.
 file(STRINGS scripts/install-packages lines)

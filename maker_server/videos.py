@@ -19,7 +19,7 @@ def is_video(beginning):
 
 
 def name_behind(key):
-    """Everybody sees a video's name. Its key is known only to the phone that sends it, and may take it back."""
+    """Everybody sees a video's name; the key behind it only its own phone knows, or others could replace it."""
     return digest(f"video/{key}")[:24]
 
 
@@ -33,7 +33,6 @@ def add(server):
             number TEXT NOT NULL);
         CREATE TABLE IF NOT EXISTS videos (id TEXT PRIMARY KEY, event TEXT NOT NULL REFERENCES video_events,
             code TEXT, guest TEXT NOT NULL, duration INTEGER NOT NULL, created REAL NOT NULL);
-        CREATE TABLE IF NOT EXISTS rejected_videos (id TEXT PRIMARY KEY);
     """)
 
     def address(path):
@@ -145,8 +144,6 @@ def add(server):
             if len(beginning) < 8:
                 return web.json_response({"error": "没有收到视频"}, status=400)
             name = name_behind(told["key"] or secrets.token_hex(16))
-            if server.one("SELECT 1 FROM rejected_videos WHERE id = ?", name):
-                return web.json_response({"ok": True})
             part_file.rename(folder / f"{name}.mp4")
         except ConnectionResetError:  # the guest has chosen another one, or the line is gone
             return web.Response(status=400)
@@ -155,14 +152,6 @@ def add(server):
         duration = int(told["duration"]) if told["duration"].isdecimal() else 0
         server.run("INSERT OR IGNORE INTO videos VALUES (?, ?, ?, ?, ?, ?)", name, event["id"], table and table["code"],
                    told["guestName"][:40], duration, time.time())
-        return web.json_response({"ok": True})
-
-    async def take_back(request):
-        """The guest has chosen another video; this one may still be on its way."""
-        name = name_behind(request.match_info["key"])
-        server.run("INSERT OR IGNORE INTO rejected_videos VALUES (?)", name)
-        server.run("DELETE FROM videos WHERE id = ?", name)
-        (folder / f"{name}.mp4").unlink(missing_ok=True)
         return web.json_response({"ok": True})
 
     async def wall_page(request):
@@ -213,7 +202,6 @@ def add(server):
     add_get = server.app.router.add_get
     add_get("/v/{code}", guest_page)
     server.app.router.add_post("/v/{code}", receive)
-    server.app.router.add_delete("/v/{code}/{key}", take_back)
     add_get("/vw/{event}", wall_page)
     add_get("/vplay/{video}", play_page)
     add_get("/vfile/{video}", send_video)

@@ -48,7 +48,6 @@ ColumnLayout {
             rows: page.model.rows
             enabled: page.usable || open // else its list would close
             onChosen: index => page.model.choose(row.name, index)
-            onStepped: index => page.model.step(row.name, index)
         }
     }
     CollapsibleSection {

@@ -98,7 +98,6 @@ SectionCard {
                     visible: row.choices.length > 0
                     enabled: card.usable
                     onStepped: index => card.model.step(row.name, index)
-                    onDrawn: index => card.model.draw(row.name, index)
                 }
             }
             LayoutRepeater {

@@ -13,7 +13,6 @@ RowLayout {
     readonly property bool open: list.popup.visible
 
     signal chosen(int index)
-    signal stepped(int index)
 
     Layout.fillWidth: true
     spacing: 4
@@ -44,7 +43,7 @@ RowLayout {
         text: Texts.get("param_previous", {
             name: view.label
         })
-        onClicked: view.stepped(view.row.index - 1)
+        onClicked: view.chosen(view.row.index - 1)
     }
     DropDown {
         id: list
@@ -66,6 +65,6 @@ RowLayout {
         text: Texts.get("param_next", {
             name: view.label
         })
-        onClicked: view.stepped(view.row.index + 1)
+        onClicked: view.chosen(view.row.index + 1)
     }
 }

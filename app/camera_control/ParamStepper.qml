@@ -13,7 +13,6 @@ ColumnLayout {
     readonly property int index: Math.max(0, Math.min(last, pending >= 0 ? pending : row.index))
 
     signal stepped(int index)
-    signal drawn(int index)
 
     Layout.fillWidth: true
     spacing: 4
@@ -60,7 +59,7 @@ ColumnLayout {
             onSettled: if (stepper.pending >= 0) {
                 const index = stepper.pending;
                 stepper.pending = -1;
-                stepper.drawn(index);
+                stepper.stepped(index);
             }
         }
         IconButton {

@@ -86,25 +86,11 @@ bool CameraSettingsModel::isKelvinMode() const {
 }
 
 // Also while another change is written: its list was open already.
-void CameraSettingsModel::choose(const QString &name, int index) { change(name, index, {}); }
-
-void CameraSettingsModel::step(const QString &name, int index) {
-    if (!isBusy() && params_) change(name, index, params_->value(name));
-}
-
-void CameraSettingsModel::change(const QString &name, int index, std::optional<qint64> from) {
+void CameraSettingsModel::choose(const QString &name, int index) {
     const auto code = paramChoice(params_.value_or(CameraParams()), name, index);
     if (!code) return;
-    const auto apply = [](DeviceCenter *center, QString camera, QString name, std::optional<qint64> from,
-                          qint64 code) -> QCoro::Task<> {
-        auto finding = center->stepTarget(camera, name, from, code);
-        const qint64 target = co_await finding;
-        auto applying = center->apply(camera, name, target);
-        co_await applying;
-    };
-    schedule(name, code, [apply, center = &control_.center, camera = deviceKey_, name, from, code] {
-        return apply(center, camera, name, from, *code);
-    });
+    DeviceCenter &center = control_.center;
+    schedule(name, code, [&center, camera = deviceKey_, name, code] { return center.apply(camera, name, *code); });
 }
 
 void CameraSettingsModel::chooseKelvin(int value) {

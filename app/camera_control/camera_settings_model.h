@@ -56,7 +56,6 @@ public:
 
     Q_INVOKABLE void reload();
     Q_INVOKABLE void choose(const QString &name, int index);
-    Q_INVOKABLE void step(const QString &name, int index); // from the choice beside it
     Q_INVOKABLE void chooseKelvin(int kelvin);
     Q_INVOKABLE void brighten(bool on);
     Q_INVOKABLE void calibrate();
@@ -68,7 +67,6 @@ signals:
 private:
     using Write = std::function<QCoro::Task<>()>;
     QCoro::Task<> readNow();
-    void change(const QString &name, int index, std::optional<qint64> from);
     void schedule(const QString &name, std::optional<qint64> code, const Write &write);
     static QCoro::Task<> applyNow(QPointer<CameraSettingsModel> self, QString name, int number, Write write);
     void lose();

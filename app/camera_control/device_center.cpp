@@ -1,7 +1,5 @@
 #include "camera_control/device_center.h"
 
-#include "camera_control/param_row.h"
-
 #include <QDebug>
 #include <algorithm>
 
@@ -160,13 +158,6 @@ QCoro::Task<bool> DeviceCenter::write(QString deviceKey, QString name, qint64 co
     }
     if (isApplied && name == iso) rememberIso(code);
     co_return isApplied;
-}
-
-QCoro::Task<qint64> DeviceCenter::stepTarget(QString deviceKey, QString name, std::optional<qint64> from, qint64 code) {
-    if (!from) co_return code;
-    auto reading = read(deviceKey, name);
-    const CameraProperty now = co_await reading;
-    co_return ::stepTarget(now, *from, code);
 }
 
 // The settings page shows it as a switch, and goes back to the last value that was no choice of the camera's.

@@ -22,9 +22,6 @@ public:
     // be asked. One that took too long counts by what the camera says afterwards.
     QCoro::Task<bool> write(QString deviceKey, QString name, qint64 code);
 
-    // What to write for a step to `code`. `from`: the code that the page showed before; none: `code` was named itself.
-    QCoro::Task<qint64> stepTarget(QString deviceKey, QString name, std::optional<qint64> from, qint64 code);
-
     // What the camera has instead of a value that it didn't take, and where its mode dial stands.
     struct Kept {
         std::optional<qint64> value, mode;

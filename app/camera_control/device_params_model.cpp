@@ -16,7 +16,6 @@ void DeviceParamsModel::show(const QString &deviceKey) {
         return;
     }
     isThere_() ? queue_.writeAll() : queue_.drop();
-    from_.clear();
     deviceKey_ = deviceKey;
     isThere_ = control_.center.watch(deviceKey);
     ++reading_;
@@ -90,45 +89,26 @@ void DeviceParamsModel::keep(const QString &name, std::optional<qint64> code) {
     emit changed();
 }
 
-QCoro::Task<> DeviceParamsModel::pauseWrites() {
-    from_.clear();
-    return queue_.writeAllAndWait();
-}
-
-void DeviceParamsModel::step(const QString &name, int index) {
-    schedule(name, index, 600ms, from_.value(name, params_.value(name)));
-}
-void DeviceParamsModel::draw(const QString &name, int index) { schedule(name, index, 600ms); }
+void DeviceParamsModel::step(const QString &name, int index) { schedule(name, index, 600ms); }
 void DeviceParamsModel::choose(const QString &name, int index) { schedule(name, index, 0ms); }
 
-void DeviceParamsModel::schedule(const QString &name, int index, std::chrono::milliseconds pause,
-                                 std::optional<qint64> from) {
+void DeviceParamsModel::schedule(const QString &name, int index, std::chrono::milliseconds pause) {
     const auto code = paramChoice(params_, name, index);
     if (!code || writesKelvin_) return;
-    from_[name] = from;
     if (pause > 0ms) keep(name, code); // the control stands there already
-    const Change change{name, from, *code, ++changes_[name]};
-    const auto write = [](DeviceCenter *center, QString camera, Change change) -> QCoro::Task<> {
-        auto finding = center->stepTarget(camera, change.name, change.from, change.code);
-        const qint64 code = co_await finding;
-        auto writing = center->write(camera, change.name, code);
-        co_await writing;
-    };
+    const Change change{name, *code, ++changes_[name]};
     queue_.schedule(
         name, pause, [self = QPointer(this), change] { return writeNow(self, change); },
-        [write, center = &control_.center, camera = deviceKey_, change] { return write(center, camera, change); });
+        [center = &control_.center, camera = deviceKey_, change] {
+            return discarded(center->write(camera, change.name, change.code));
+        });
 }
 
 QCoro::Task<> DeviceParamsModel::writeNow(QPointer<DeviceParamsModel> self, Change change) {
     const auto isThere = self->isThere_;
-    DeviceCenter &center = self->control_.center;
-    const QString camera = self->deviceKey_;
-    self->from_.remove(change.name);
+    auto writing = self->control_.center.write(self->deviceKey_, change.name, change.code);
     bool isApplied = false, isRefused = false;
     try {
-        auto finding = center.stepTarget(camera, change.name, change.from, change.code);
-        change.code = co_await finding;
-        auto writing = center.write(camera, change.name, change.code);
         isApplied = co_await writing;
     } catch (const std::exception &) { // the log has it
         isRefused = true;

@@ -35,11 +35,10 @@ public:
     int kelvin() const { return int(params_.value(camera_param::kelvin).value_or(0)); }
     bool isKelvinMode() const { return params_.value(camera_param::whiteBalance) == camera_param::kelvinMode; }
     BrandParamsModel *brand() const { return brand_.get(); }
-    QCoro::Task<> pauseWrites();
+    QCoro::Task<> pauseWrites() { return queue_.writeAllAndWait(); }
 
     Q_INVOKABLE void load();
     Q_INVOKABLE void step(const QString &name, int index); // when the control has rested for a moment
-    Q_INVOKABLE void draw(const QString &name, int index); // as well, to this very value
     Q_INVOKABLE void choose(const QString &name, int index);
     Q_INVOKABLE void chooseKelvin(int kelvin);
 
@@ -49,10 +48,9 @@ signals:
 
 private:
     QCoro::Task<> loadNow(int reading);
-    void schedule(const QString &name, int index, std::chrono::milliseconds pause, std::optional<qint64> from = {});
+    void schedule(const QString &name, int index, std::chrono::milliseconds pause);
     struct Change {
         QString name;
-        std::optional<qint64> from; // of a step
         qint64 code = 0;
         int number = 0; // among those of this setting: the newest one counts
     };
@@ -70,7 +68,6 @@ private:
     bool loading_ = false, writesKelvin_ = false;
     int reading_ = 0; // only the newest one shows
     QHash<QString, int> changes_;
-    QHash<QString, std::optional<qint64>> from_; // of the changes that wait
     std::unique_ptr<BrandParamsModel> brand_;
     ParamWriteQueue queue_;
 };

@@ -26,13 +26,3 @@ std::optional<qint64> paramChoice(const CameraParams &params, const QString &nam
     const auto choices = choicesOf(params.settings.value(name));
     return index >= 0 && index < int(choices.size()) ? std::optional(choices[size_t(index)]) : std::nullopt;
 }
-
-qint64 stepTarget(const CameraProperty &now, qint64 from, qint64 to) {
-    if (!now.current || now.current == from) return to;
-    const auto choices = choicesOf(now);
-    const auto placeOf = [&](qint64 code) { return std::ranges::find(choices, code) - choices.begin(); };
-    const auto count = std::ssize(choices);
-    if (std::max({placeOf(from), placeOf(to), placeOf(*now.current)}) == count) return to;
-    const auto place = placeOf(*now.current) + placeOf(to) - placeOf(from);
-    return choices[size_t(std::clamp<std::ptrdiff_t>(place, 0, count - 1))];
-}

@@ -29,7 +29,3 @@ ParamRow paramRow(const CameraParams &params, const QString &name, std::optional
 
 // The code behind a row's choice; nothing if there is none.
 std::optional<qint64> paramChoice(const CameraParams &params, const QString &name, int index);
-
-// A page has shown a step from one code to another. Where the camera has been turned by hand meanwhile, it is as long a
-// step from there.
-qint64 stepTarget(const CameraProperty &now, qint64 from, qint64 to);

@@ -126,9 +126,6 @@ QCoro::Task<> CameraHub::chooseForGuests(QString deviceKey) {
         config.cameraName = camera.name;
         config.cameraId = camera.id;
         config.cameraBody = camera.body;
-        if (!isOnNetwork(camera.id)) return;
-        config.networkName = camera.name;
-        config.networkBody = camera.body;
     });
     co_await remembering;
 }

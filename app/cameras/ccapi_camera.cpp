@@ -29,8 +29,9 @@ QString newestJpeg(const QStringList &paths) {
 
 } // namespace
 
-CcapiCamera::CcapiCamera(HttpClient &http, const QString &deviceKey, const QString &host, int port)
-    : deviceKey_(deviceKey), client_(http, host, port) {}
+CcapiCamera::CcapiCamera(HttpClient &http, const QString &deviceKey, const QString &host, int port,
+                         std::chrono::milliseconds patience)
+    : deviceKey_(deviceKey), patience_(patience), client_(http, host, port) {}
 
 QCoro::Task<bool> CcapiCamera::look() {
     std::optional<CameraDescriptor> found;
@@ -79,9 +80,8 @@ QCoro::Task<QStringList> CcapiCamera::newPhotos() {
     co_return std::move(paths);
 }
 
-// On a crowded Wi-Fi it may take minutes.
-QCoro::Task<QByteArray> CcapiCamera::readPhoto(QString path, std::stop_token stop) {
-    const HttpRequest patience{.limit = 0s, .silence = 15s, .stop = stop};
+QCoro::Task<QByteArray> CcapiCamera::readPhoto(QString path, std::chrono::milliseconds limit, std::stop_token stop) {
+    const HttpRequest patience{.limit = limit, .silence = 15s, .stop = stop};
     auto reading = client_.readPicture(path, patience);
     co_return co_await reading;
 }
@@ -104,7 +104,7 @@ QCoro::Task<> CcapiCamera::fetchLate() {
         const Late wanted = late_.first();
         QByteArray photo;
         try {
-            auto reading = readPhoto(wanted.path, fetching_.get_token());
+            auto reading = readPhoto(wanted.path, 0s, fetching_.get_token()); // minutes, on a crowded Wi-Fi
             photo = co_await reading;
         } catch (const CameraError &problem) {
             if (problem.code() != CcapiClient::refused) throw;
@@ -178,7 +178,7 @@ QCoro::Task<QByteArray> CcapiCamera::captureNow(ShotWish wish) {
     const QString path = co_await waiting;
     missing_.reset();
     late_ << Late{wish.id, path};
-    auto reading = readPhoto(path);
+    auto reading = readPhoto(path, patience_);
     QByteArray photo = co_await reading;
     late_.removeLast();
     co_return std::move(photo);

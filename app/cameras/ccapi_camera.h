@@ -10,7 +10,9 @@ class CcapiCamera : public QObject {
     Q_OBJECT
 
 public:
-    CcapiCamera(HttpClient &http, const QString &deviceKey, const QString &host, int port);
+    // `patience`: so long a shot waits for the camera to send its photo.
+    CcapiCamera(HttpClient &http, const QString &deviceKey, const QString &host, int port,
+                std::chrono::milliseconds patience);
 
     const std::optional<CameraDescriptor> &listed() const { return listed_; } // nothing: it doesn't answer
     const QString &deviceKey() const { return deviceKey_; }
@@ -40,13 +42,14 @@ private:
 
     QCoro::Task<QByteArray> captureNow(ShotWish wish);
     QCoro::Task<QStringList> newPhotos();
-    QCoro::Task<QByteArray> readPhoto(QString path, std::stop_token stop = {});
+    QCoro::Task<QByteArray> readPhoto(QString path, std::chrono::milliseconds limit, std::stop_token stop = {});
     QCoro::Task<> findMissing();
     QCoro::Task<> fetchLate();
     QCoro::Task<> fire(QString shotId);
     QCoro::Task<QString> awaitPhoto();
 
     const QString deviceKey_;
+    const std::chrono::milliseconds patience_;
     CcapiClient client_;
     CcapiLiveView liveView_{client_, deviceKey_};
     std::optional<CameraDescriptor> listed_;

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 static void note(const QString &line) { qInfo().noquote() << "[CanonCcapiDriver]" << line; }
 
-CanonCcapiDriver::CanonCcapiDriver() {
+CanonCcapiDriver::CanonCcapiDriver(std::chrono::milliseconds patience) : patience_(patience) {
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { http_.close(); });
     looking_.setInterval(3s);
     connect(&looking_, &QTimer::timeout, this,
@@ -27,7 +27,7 @@ CcapiCamera &CanonCcapiDriver::cameraFor(const QString &deviceKey) {
     const QString key = QString("ccapi:%1:%2").arg(parts[1]).arg(isPort ? port : 8080);
     auto &camera = known_[key];
     if (!camera) {
-        camera = std::make_unique<CcapiCamera>(http_, key, parts[1], isPort ? port : 8080);
+        camera = std::make_unique<CcapiCamera>(http_, key, parts[1], isPort ? port : 8080, patience_);
         connect(camera.get(), &CcapiCamera::photoCameLate, this, &CameraDriver::photoCameLate);
     }
     return *camera;

@@ -9,7 +9,8 @@ class CanonCcapiDriver : public CameraDriver, private BrandParamAccess {
     Q_OBJECT
 
 public:
-    CanonCcapiDriver();
+    // A photo that takes longer comes late, and the camera is free for the next shot.
+    explicit CanonCcapiDriver(std::chrono::milliseconds patience = std::chrono::seconds(45));
 
     QString id() const override { return "canon_ccapi"; }
     QString displayName() const override { return "Canon CCAPI (WiFi)"; }
@@ -37,6 +38,7 @@ private:
     CameraList cameras() const;
     QCoro::Task<> lookAt(CcapiCamera *camera);
 
+    const std::chrono::milliseconds patience_;
     HttpClient http_{{}, HttpClient::Direct}; // of their own: where a camera is gone, no other call waits
     std::map<QString, std::unique_ptr<CcapiCamera>> known_;
     std::map<CcapiCamera *, SingleFlight<void>> added_;

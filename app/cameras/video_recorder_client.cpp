@@ -17,6 +17,12 @@ QByteArray coverOf(const QImage &picture, const QByteArray &jpeg, int quarterTur
     return encodeLiveFrame(source.transformed(QTransform().rotate(90 * quarterTurns)), 90);
 }
 
+// A picture fills its place. In one of another shape, those who stand at the sides of a group would be cut off.
+bool showsGroup(const QSize &place, const QSize &picture) {
+    const QSize seen = place.scaled(picture, Qt::KeepAspectRatio);
+    return seen.width() > 0.8 * picture.width() && seen.height() > 0.8 * picture.height();
+}
+
 QSize sizeOf(const QByteArray &jpeg) {
     try {
         return jpeg.isEmpty() ? QSize() : decodeLiveFrame(jpeg, 1).frameSize;
@@ -95,6 +101,7 @@ QCoro::Task<> VideoRecorderClient::startRecorder(QString cameraId, MovieWish wis
     if (size.isEmpty()) throw Problem("请等待相机预览出画后再开始录像");
     const int turns = cameras_.quarterTurns();
     if (turns % 2) size.transpose();
+    if (wish.overlay && !showsGroup(wish.overlay->slot.size(), size)) wish.overlay.reset();
 
     QVariantMap arguments{{"width", size.width()},
                           {"height", size.height()},

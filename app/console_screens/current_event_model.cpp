@@ -6,7 +6,6 @@ CurrentEventModel::CurrentEventModel(EventService &events, EventOfToday &today, 
     : events_(events), today_(today), navigator_(navigator) {
     connect(&events_, &EventService::changed, this, &CurrentEventModel::changed);
     connect(&events_, &EventService::activeEventChanged, this, &CurrentEventModel::changed);
-    async::detach(this, today_.follow(), [](const Problem &) {}); // the first guest's photo tries again
 }
 
 QString CurrentEventModel::name() const {
@@ -25,6 +24,6 @@ QString CurrentEventModel::place() const {
 }
 
 void CurrentEventModel::start() {
-    if (!today_.event()) return openEvents();
+    if (events_.events().isEmpty()) return openEvents();
     openTemplates(today_, navigator_);
 }

@@ -21,7 +21,7 @@ public:
     QString date() const;
     QString place() const;
 
-    Q_INVOKABLE void start(); // where there is none, the operator makes or starts one
+    Q_INVOKABLE void start(); // without any event the operator makes one
     Q_INVOKABLE void openEvents() { navigator_.openRoute("/events"); }
 
 signals:

@@ -36,7 +36,6 @@ void Navigator::replaceRoute(const QString &route, const QVariantMap &arguments)
 
 void Navigator::enterKioskHome() {
     if (asks(0, [this] { enterKioskHome(); })) return;
-    isGiven_ = true;
     mode_.set(AppMode::kiosk);
     while (!pages_.isEmpty())
         remove(pages_.size() - 1, {});

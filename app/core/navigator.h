@@ -47,7 +47,6 @@ public:
     void replaceRoute(const QString &route, const QVariantMap &arguments = {});
     // Gives the booth back to the guests: nothing stays open but their start page.
     void enterKioskHome();
-    bool wasGivenToGuests() const { return isGiven_; } // since the program's start
 
     // Behind the last page lies the start page.
     void close(int page, const QVariant &result = {});
@@ -75,7 +74,6 @@ private:
     std::map<QString, Entrance> entrances_;
     QList<Page> pages_;
     int lastId_ = 0;
-    bool isGiven_ = false;
     std::map<int, QPromise<QVariant>> waiting_; // for what the page closes with
     std::map<int, Question> questions_;
 };

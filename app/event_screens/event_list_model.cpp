@@ -162,7 +162,7 @@ QList<EventTag> EventListModel::printerTags(const Event &event) const {
 
 // Cards keep their place, and those that differ get their new content: a key typed into the search makes none anew.
 void EventListModel::update() {
-    const Event *const active = events_.activeEvent();
+    const Event *const active = services_.editor.today.event();
     QList<Row> rows;
     for (const Event &event : events_.events())
         if (passes(event)) rows << Row{event, active && active->id == event.id, busy_.contains(event.id)};

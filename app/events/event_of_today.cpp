@@ -2,6 +2,8 @@
 
 QDate boothDay(const QDateTime &time) { return time.date().addDays(time.time().hour() < 6 ? -1 : 0); }
 
+static bool isToday(const QDateTime &time) { return boothDay(time) == boothDay(); }
+
 static QString nameOf(const QDate &day) { return day.toString("yyyy-MM-dd") + " 活动"; }
 
 // Whoever gives it another name has made it an event of their own.
@@ -13,45 +15,49 @@ static bool isOver(const Event &event) {
     return end && boothDay(*end) < boothDay();
 }
 
-bool EventOfToday::isStarted() const {
-    const Event *const active = events_.activeEvent();
-    return active && isOurs_(active->id) && boothDay(events_.startedAt()) == boothDay();
-}
-
 const Event *EventOfToday::event() const {
     const Event *const active = events_.activeEvent();
-    if (isStarted()) return active;
-    const bool goesOn = active && isOurs_(active->id) && !isOver(*active);
-    if (goesOn && isShared_() && scheduleTime(*active).daysTo(events_.startedAt()) > 7) return active; // a studio's
-    const QDate today = boothDay();
-    QList<const Event *> events;
+    const Event *const current = active && isOurs_(active->id) ? active : nullptr;
+    if (current && isToday(events_.startedAt())) return current;
+    const bool goesOn = current && !isOver(*current);
+    if (goesOn && isShared_() && scheduleTime(*current).daysTo(events_.startedAt()) > 7) return current; // a studio's
+
+    QList<const Event *> planned;
     for (const Event &event : events_.events())
-        if (isPlannedFor(today, event)) events << &event;
-    if (isShared_() && events.size() > 1) return nullptr; // nobody can know for which this booth has come
-    if (events.isEmpty()) return goesOn ? active : nullptr;
+        if (isPlannedForToday(event)) planned << &event;
+    if (planned.isEmpty()) return goesOn ? current : nullptr;
+    if (isShared_() && planned.size() > 1) return nullptr; // nobody can know for which this booth has come
     const auto order = [](const Event *event) { return std::pair(event->shotCount > 0, scheduleTime(*event)); };
-    return *std::ranges::min_element(events, {}, order);
+    return *std::ranges::min_element(planned, {}, order);
 }
 
 // While an event waits for its setup here, its time isn't known.
-bool EventOfToday::isPlannedFor(const QDate &day, const Event &event) const {
-    return isOpen(event.status) && boothDay(scheduleTime(event)) == day && !isDaysOwn(event) && isOurs_(event.id) &&
+bool EventOfToday::isPlannedForToday(const Event &event) const {
+    return isOpen(event.status) && isToday(scheduleTime(event)) && !isDaysOwn(event) && isOurs_(event.id) &&
            !events_.isSetupPending(event.id);
 }
 
 QCoro::Task<> EventOfToday::follow() {
     co_await events_.load();
-    const Event *const next = event(), *const active = events_.activeEvent();
-    if (next && next != active) co_await events_.activate(next->id);
-    if (!next && active && isDaysOwn(*active)) co_await events_.setStatus(active->id, EventStatus::Completed);
+    const Event *const next = event();
+    if (!next || next == events_.activeEvent()) co_return;
+    try {
+        co_await events_.activate(next->id);
+    } catch (const std::exception &) { // a full disk stops nobody; the next photo tries it again
+    }
 }
 
 QCoro::Task<> EventOfToday::take(QString newEvent, bool isDayGiven) {
-    co_await follow();
-    const Event *const event = events_.find(newEvent);
-    const bool isForToday = event && boothDay(scheduleTime(*event)) == boothDay();
-    const bool isPartyOn = isStarted() && isPlannedFor(boothDay(), *events_.activeEvent());
-    if (isForToday || (!isDayGiven && !isPartyOn)) co_await events_.activate(newEvent);
+    co_await events_.load();
+    const Event *const event = events_.find(newEvent), *const party = this->event();
+    if (event && !isToday(scheduleTime(*event))) {
+        const bool isPartyOn = party && party->start && isToday(*party->start);
+        if (isDayGiven || isPartyOn) co_return;
+        // Nobody has planned it for tomorrow, and the one that is made then in the same way is on at once, too.
+        auto editing = events_.edit(newEvent, [](Event &event) { event.start.reset(); });
+        co_await editing;
+    }
+    co_await events_.activate(newEvent);
 }
 
 QCoro::Task<EventManifest> EventOfToday::find() {
@@ -63,7 +69,8 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
     EventManifest next;
     if (!event()) next = co_await ownOfToday();
     if (const Event *const present = event()) next = {present->id, present->name}; // somebody was quicker than the disk
-    if (isStarted()) co_return next;
+    const Event *const active = events_.activeEvent();
+    if (active && active->id == next.eventId && isToday(events_.startedAt())) co_return next;
     unsaved_ = next;
     if (!events_.find(next.eventId)) {
         const Event wish{.id = next.eventId, .name = next.eventName, .date = QDateTime::currentDateTime()};
@@ -71,10 +78,18 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
         co_await creating;
     }
     co_await events_.activate(next.eventId);
+    co_await endEarlierOwn();
     unsaved_.reset();
     qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + next.eventName +
                                 "」(" + next.eventId + ")";
     co_return next;
+}
+
+QCoro::Task<> EventOfToday::endEarlierOwn() {
+    const QList<Event> events = events_.events();
+    for (const Event &event : events)
+        if (event.status == EventStatus::Ongoing && isDaysOwn(event) && isOver(event) && isOurs_(event.id))
+            co_await events_.setStatus(event.id, EventStatus::Completed);
 }
 
 // Its folder lies here. One of that name without a folder is that of another party, at another booth of the store. And

@@ -8,9 +8,9 @@
 QDate boothDay(const QDateTime &time = QDateTime::currentDateTime());
 
 // Whose guests come to the booth, and so whose photos are taken: those of the event that was started today, until
-// somebody ends it or starts another one. Else the booth starts what is planned for today, or the current event goes
-// on; of several, one that has no photos yet comes first. Where there is none, it makes the day's own, such as
-// "2027-01-02 活动", which is over the next day.
+// somebody ends it or starts another one. Else the first guest starts what is planned for today; of several, one that
+// has no photos yet comes first. Else the current event goes on, until the day after its typed end. Without one the
+// booth makes the day's own, such as "2027-01-02 活动", which is over the next day.
 class EventOfToday {
 public:
     EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
@@ -23,9 +23,12 @@ public:
     using IsOurs = std::function<bool(const QString &eventId)>;
     void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
 
-    const Event *event() const;        // null: the day's own, which may have yet to be made
-    QCoro::Task<> follow();            // pages show it before the first guest comes; none is made for them
-    QCoro::Task<EventManifest> find(); // it is the active one then
+    // What every page shows as the present one. It is the active one from its first guest on. Null: the day's own,
+    // which may have yet to be made.
+    const Event *event() const;
+
+    QCoro::Task<EventManifest> find(); // starts it
+    QCoro::Task<> follow();            // the same for photos of a photographer, for which none is made
 
     // The same for guests, whose photos have a disk of their own: while the list of events takes no new one, they go
     // where it will be.
@@ -36,10 +39,10 @@ public:
     QCoro::Task<> take(QString newEvent, bool isDayGiven);
 
 private:
-    bool isStarted() const; // today
-    bool isPlannedFor(const QDate &day, const Event &event) const;
+    bool isPlannedForToday(const Event &event) const;
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> ownOfToday();
+    QCoro::Task<> endEarlierOwn();
 
     EventService &events_;
     EventFolders &folders_;

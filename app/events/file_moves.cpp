@@ -219,10 +219,6 @@ QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve) {
     return problems;
 }
 
-bool haveSameContent(const QString &file, const QString &other) {
-    return QFileInfo(file).size() == QFileInfo(other).size() && digestOf(file) == digestOf(other);
-}
-
 void makeFolderSynced(const QString &folder) {
     if (QFileInfo(folder).isDir()) return;
     const QString above = QFileInfo(folder).path();

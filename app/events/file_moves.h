@@ -20,7 +20,5 @@ struct FileMoveProblem {
 // hard links stay links.
 QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve = 0);
 
-bool haveSameContent(const QString &file, const QString &other);
-
 // With those above it, so that they survive a power cut. Throws.
 void makeFolderSynced(const QString &folder);

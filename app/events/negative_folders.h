@@ -1,44 +1,32 @@
 #pragma once
 
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "photos/photo_archive.h"
 
-// Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over;
-// one that is named late gets the earlier ones, too. On the same disk this takes no room; the usual folder always lies
-// on that of the photos. Trouble becomes one of the folders' problems until no photo is missing any more, also over
-// restarts; the archive has all of them. What the operator chose may be a couple's stick, though: nothing is
-// left over for the next couple's.
+// Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over. A
+// folder that is named late gets the earlier ones, once: what somebody deletes there stays away. On the photos' disk
+// this takes no room, unless it knows no links, as exFAT. What fails is told, and tried again each minute while the
+// event is on; the archive has all photos.
 class NegativeFolders : public QObject {
 public:
-    NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive);
+    NegativeFolders(EventService &events, const EventOfToday &today, EventFolders &folders, PhotoArchive &archive);
 
 private:
-    QCoro::Task<> rememberMissing();
-    bool isLate(const SavedPhoto &photo) const;
-    void giveUpLate(const QString &chosen = {}); // but nothing of an event whose folder was just named
-    void copyMissing();
-    QCoro::Task<> copyMissingOf(QString eventId);
-    void copy(const SavedPhoto &photo);
-    QCoro::Task<> copyInTurn(SavedPhoto photo);
-    void follow();
-    QCoro::Task<> fill(QString eventId);
     QString folderOf(const QString &eventId) const;
-    bool isUsual(const PhotoRoot &folder) const;
-    QCoro::Task<> moveFolder(QString eventId, QString from, QString to);
-    QCoro::Task<> copyNow(SavedPhoto photo, QString folder, QString name);
-    void setMissing(const QString &name, const std::optional<SavedPhoto> &photo);
-    void settle();
+    void follow();
+    void retry();
+    void start(QCoro::Task<> work);
+    QCoro::Task<> fill(QString eventId, QString former);
+    QCoro::Task<> copyWaiting(QString eventId);
+    QCoro::Task<bool> copy(QString eventId, QString photo);
+    void setProblem(const QString &eventId, const QString &problem);
 
-    PreferencesStore &preferences_;
     EventService &events_;
+    const EventOfToday &today_;
     EventFolders &folders_;
-    async::Chains copies_; // by folder: a rejected shot must not come after the one that replaced it
-    int running_ = 0;
-    bool isTold_ = false;
-    QMap<QString, QString> givenUp_;    // by event: what the operator must know of photos that aren't tried any more
-    QMap<QString, SavedPhoto> missing_; // by name; a folder, the event's former one, stands for all of its photos
-    QHash<QString, QString> failed_;    // by event: the one of them that was tried last
-    QHash<QString, QString> known_;     // the events' folders
-    QSet<QString> filling_;             // those of these events
-    QTimer retry_;                      // their disk may be back
+    QHash<QString, QString> known_;       // the events' folders
+    QHash<QString, QStringList> waiting_; // photos, by event
+    QSet<QString> copying_;               // those of these events
+    QMap<QString, QString> problems_;     // by event
+    QTimer minute_;
 };

@@ -14,6 +14,9 @@ Rectangle {
 
     color: "#F8F3EC"
 
+    // Guests look for the print that they have just missed.
+    Component.onCompleted: list.order = GalleryList.Newest
+
     ColumnLayout {
         anchors.fill: parent
         anchors.margins: 28

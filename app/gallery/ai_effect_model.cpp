@@ -98,16 +98,11 @@ QCoro::Task<> AiEffectModel::finishBehind(PrintDesk desk, Keep keep, StyledPrint
     if (!problem.isEmpty()) answer.problem(desk.text("ai_effect_failed_behind", {{"reason", problem}}));
 }
 
-bool AiEffectModel::keepBehind() {
-    if ((!isPainting_ && !isEdited_) || std::exchange(isLeft_, true)) return false;
+void AiEffectModel::leave() {
+    if ((!isPainting_ && !isEdited_) || std::exchange(isLeft_, true)) return;
     if (!isPainting_)
         async::detach(nullptr, finishBehind(services_.desk, keepBehind_, print_, services_.desk.notices.answer(), {}),
                       logProblem);
-    return true;
-}
-
-void AiEffectModel::leave() {
-    if (!keepBehind()) return;
     const Services services = services_; // the page goes, and this with it
     emit left();
     services.returnToCamera();

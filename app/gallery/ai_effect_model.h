@@ -50,10 +50,8 @@ public:
     const StyledPrint &print() const { return print_; }
 
     Q_INVOKABLE void choose(int frame, const QString &style);
-    // Back to the camera, while a style is being made or just as it is there.
+    // Back to the camera, while a style is being made or just as it is there. The print is kept by itself.
     Q_INVOKABLE void leave();
-    // The print is kept by itself, at once or when its style is there. False: no style was chosen.
-    bool keepBehind();
     Q_INVOKABLE void apply();
 
 signals:

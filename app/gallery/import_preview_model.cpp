@@ -215,7 +215,7 @@ QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
 // The operator went back to the camera: all is imported by itself.
 QCoro::Task<> ImportPreviewModel::keepBehind(Services services, ImportOrder order, int sheet, StyledPrint styled,
                                              NoticeService::Answer answer) {
-    if (!styled.changed.isEmpty()) {
+    if (styled.isChanged) {
         const QString path = order.folder->filePath("styled.jpg");
         auto writing = async::inWorker([path, jpeg = styled.jpeg] { writeSynced(path, jpeg); });
         co_await writing;
@@ -255,13 +255,6 @@ QCoro::Task<> ImportPreviewModel::order(int copies) {
     order_.copies = copies;
     services_.import.start(order_, answer);
     emit started();
-}
-
-void ImportPreviewModel::keepStyled() {
-    if (effect_ && effect_->keepBehind()) return;
-    const auto isStyled = [](const ImportSheet &sheet) { return !sheet.frames.isEmpty(); };
-    if (problem_.isEmpty() && std::ranges::any_of(order_.sheets, isStyled))
-        services_.import.start(order_, services_.printing.desk().notices.answer());
 }
 
 QVariant ImportPreviewModel::data(const QModelIndex &index, int role) const {

@@ -74,7 +74,6 @@ public:
     Q_INVOKABLE void resetPlaces();
     Q_INVOKABLE void retry();
     Q_INVOKABLE void import(int copies); // 0: without printing
-    void keepStyled();                   // its guests have gone, but what the AI has painted was paid for
     QVariant printerPicker() { return QVariant::fromValue(&picker_); }
     AiEffectModel *effect() const { return effect_.get(); }
     Q_INVOKABLE void style();

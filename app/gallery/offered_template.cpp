@@ -43,8 +43,7 @@ std::optional<Template> designOf(const GalleryItem &print, const std::optional<T
     } catch (const std::exception &error) {
         qWarning().noquote() << "[Gallery] 成片的模板无法读取:" << print.path() << error.what();
     }
-    const bool isSame = today && today->updatedAt.toMSecsSinceEpoch() <= print.time;
-    return isSame ? today : std::nullopt;
+    return today;
 }
 
 QJsonObject withPlacement(QJsonObject design, const PhotoPlacement &placement) {

@@ -38,8 +38,7 @@ TemplateOffer offerTemplates(const TemplateService &templates, const Event *even
 // there is none.
 const Template *templateOf(const GalleryItem &print, const TemplateService &templates, const EventService &events);
 
-// The print's template as it was then: today's may have the next couple's names. Prints of older releases don't tell;
-// then it is today's, unless that was changed since. Blocks.
+// The print's template as it was then, or else today's, which may have the next couple's names. Blocks.
 std::optional<Template> designOf(const GalleryItem &print, const std::optional<Template> &today);
 
 // How an import's photos lie on their template, as the operator chose it. It is written into the print's own design.

@@ -39,15 +39,11 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
     }
     if (!isHere()) co_return;
     const Event *const event = services.events.find(print.eventId);
-    const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}, placement};
-    const auto hasPhotos = [count = originals.size()](int places) { return places <= count; }; // else some stay empty
+    asking_ = {print, event ? event->name : QString(), originals, {}, {}, placement};
+    if (own) co_return editOn(*own);
     templates_ = offerTemplates(services.templates, event, true).templates;
-    templates_.removeIf([&](const OfferedTemplate &offered) { return !hasPhotos(offered.photos); });
-    asking_ = wish;
     emit changed();
-    if (own && hasPhotos(photoSlotCount(own->elements)))
-        editOn(*own);
-    else if (templates_.isEmpty())
+    if (templates_.isEmpty())
         answer.problem(services.desk.text("edit_no_template"));
     else
         emit templateWanted();

@@ -6,7 +6,7 @@
 #include "print_screens/print_desk.h"
 
 // Leads a print through its second retouching: the operator chooses a look for its first original, on a page of its
-// own, and a template if the print's own isn't known as it was then, or has more places than the print has photos.
+// own, and a template if the print's own is gone.
 class SecondEditModel : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -28,7 +28,6 @@ QCoro::Task<> StyleEditModel::open(QPointer<StyleEditModel> self, AiEffectModel:
         auto opening = services.prints.open(print, chosen);
         const StyledPrint styled = co_await opening;
         if (self) self->show(print, chosen, styled);
-        if (self && styled.isDesignNewer) answer.info(services.desk.text("ai_edit_template_changed"));
     } catch (const std::exception &error) {
         tellFailure(services.desk, answer, Problem::of(error));
     }
@@ -52,7 +51,7 @@ void StyleEditModel::show(const GalleryItem &print, const QString &chosen, const
 
 QCoro::Task<> StyleEditModel::keep(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
                                    QString chosen, StyledPrint styled, NoticeService::Answer answer) {
-    if (styled.changed.isEmpty()) co_return;
+    if (!styled.isChanged) co_return;
     auto keeping = services.prints.keep(print, styled);
     const QString path = co_await keeping;
     answer.show(services.desk.text("ai_effect_saved"), NoticeService::Success, 4s);

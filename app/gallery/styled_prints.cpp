@@ -53,11 +53,6 @@ QString styledOf(const GalleryItem &print, const QString &chosen, const QStringL
     return latest.isFile() ? latest.filePath() : chosen;
 }
 
-AiFrames framesOf(const QString &styled, const GroupReference &group, const Template &design,
-                  const QStringList &roots) {
-    return hasAiFrames(styled) ? readAiFrames(styled, roots) : namedFrames(group.folder, group.batch, design);
-}
-
 StyledPrint read(const GalleryItem &print, const QString &chosen, const Template &design, const QStringList &roots) {
     const GroupReference group = groupBehind(print, roots);
     if (group.folder.isEmpty()) throw Problem("缺少拍摄批次关联");
@@ -68,7 +63,9 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     if (styled.photos.size() < photoSlotCount(design.elements)) throw Problem("原模板或槽位照片不完整");
     const QString present = styledOf(print, chosen, roots);
     styled.jpeg = readPhoto(present);
-    styled.frames = framesOf(present, group, design, roots);
+    styled.frames =
+        hasAiFrames(present) ? readAiFrames(present, roots) : namedFrames(group.folder, group.batch, design);
+    styled.folder = group.folder;
     styled.options.eventId = print.eventId;
     styled.options.batch = group.batch;
     styled.options.givenNumber = readPhotoNumber(styled.jpeg);
@@ -89,10 +86,7 @@ QCoro::Task<StyledPrint> StyledPrints::open(GalleryItem print, QString chosen) {
     const Template *const found = services_.templates.findTemplate(print.templateId);
     if (!found) throw Problem("原模板或槽位照片不完整");
     const auto work = [print, chosen, today = *found, roots = services_.folders.roots()] {
-        const std::optional<Template> design = designOf(print, today);
-        StyledPrint styled = read(print, chosen, design.value_or(today), roots);
-        styled.isDesignNewer = !design;
-        return styled;
+        return read(print, chosen, *designOf(print, today), roots);
     };
     auto reading = async::withTimeout(async::inOwnThread(work), 3 * services_.folders.diskPatience(), "磁盘没有响应");
     co_return co_await reading;
@@ -113,63 +107,34 @@ QCoro::Task<StyledPrint> StyledPrints::restyle(StyledPrint print, QString frame,
         if (picture.isEmpty()) throw Problem("生成失败，请检查 AI 服务配置或网络");
         print.frames[frame] = {picture, style, {}};
     }
-    print.changed << frame;
+    print.isChanged = true;
     if (!print.design) {
         const QByteArray first = print.frames.value("0").picture;
         print.jpeg = first.isEmpty() ? print.photos.first() : first;
         co_return std::move(print);
     }
-    auto composing = compose(print);
+    PrintOptions options = print.options;
+    for (auto styled = print.frames.begin(); styled != print.frames.end(); ++styled)
+        options.imageOverrides[styled.key()] = styled->picture;
+    auto composing = services_.composer.composeWithCodes(*print.design, print.photos, options);
     const QByteArray jpeg = co_await composing;
     print.jpeg = jpeg;
     co_return std::move(print);
 }
 
-QCoro::Task<QByteArray> StyledPrints::compose(StyledPrint print) const {
-    for (auto frame = print.frames.begin(); frame != print.frames.end(); ++frame)
-        print.options.imageOverrides[frame.key()] = frame->picture;
-    auto composing = services_.composer.composeWithCodes(*print.design, print.photos, print.options);
-    co_return co_await composing;
-}
-
 QCoro::Task<QString> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
     ++running_;
     const auto end = qScopeGuard([this] { --running_; });
-    const auto make = [this, print, styled] { return merge(print, styled); };
-    auto keeping = services_.variants.replaceStyled(make);
-    co_return co_await keeping;
-}
-
-QCoro::Task<CompositeVariants::Print> StyledPrints::merge(GalleryItem print, StyledPrint styled) const {
     const Event *const event = services_.events.find(print.eventId);
     if (!event) throw Problem("活动不存在或已删除");
-    CompositeVariants::Print merged{.jpeg = {},
-                                    .group = {{event->id, event->name}, {}, {}},
-                                    .design = *styled.design,
-                                    .taskIds = {},
-                                    .recordId = {},
-                                    .capturedAt = print.time,
-                                    .changed = styled.changed};
-    const auto find = [print, design = *styled.design, roots = services_.folders.roots()] {
-        const GroupReference group = groupBehind(print, roots);
-        return std::pair(group, framesOf(styledOf(print, print.path(), roots), group, design, roots));
-    };
-    auto finding = async::withTimeout(async::inOwnThread(find), 3 * services_.folders.diskPatience(), "磁盘没有响应");
-    auto [group, frames] = co_await finding;
-    merged.group.folder = group.folder;
-    merged.group.batch = group.batch;
-
-    for (const QString &frame : std::as_const(styled.changed)) {
-        frames.remove(frame);
-        if (styled.frames.contains(frame)) frames[frame] = styled.frames[frame];
-    }
-    if (frames != styled.frames) {
-        styled.frames = frames;
-        auto composing = compose(styled);
-        styled.jpeg = co_await composing;
-    }
-    merged.jpeg = styled.jpeg;
-    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
-        merged.look.framePictures[frame.key()] = {frame->picture, frame->style};
-    co_return std::move(merged);
+    CompositeVariants::Print kept{.jpeg = styled.jpeg,
+                                  .group = {{event->id, event->name}, styled.folder, styled.options.batch},
+                                  .design = *styled.design,
+                                  .taskIds = {},
+                                  .recordId = {},
+                                  .capturedAt = print.time};
+    for (auto frame = styled.frames.begin(); frame != styled.frames.end(); ++frame)
+        kept.look.framePictures[frame.key()] = {frame->picture, frame->style};
+    auto keeping = services_.variants.replaceStyled(kept);
+    co_return co_await keeping;
 }

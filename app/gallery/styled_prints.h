@@ -13,8 +13,8 @@ struct StyledPrint {
     PrintOptions options;
     AiFrames frames; // in styles, by their id; without a design by the photo's position
     QByteArray jpeg;
-    QSet<QString> changed = {}; // frames, since it was opened
-    bool isDesignNewer = false; // than the print, which may have been made on another one
+    QString folder = {};    // where its photos lie; empty in an import, which has none yet
+    bool isChanged = false; // since it was opened
 };
 
 // Gives finished prints AI styles, frame by frame, and keeps the result beside the print as the guest got it.
@@ -40,17 +40,12 @@ public:
     // Always from the photo as it was taken, never over an earlier style. No style: the photo itself.
     QCoro::Task<StyledPrint> restyle(StyledPrint print, QString frame, QString style);
 
-    // In the place of the batch's print in styles, of which only the changed frames are replaced. The file that it is
-    // now.
+    // In the place of the batch's print in styles, whoever made that one. The file that it is now.
     QCoro::Task<QString> keep(GalleryItem print, StyledPrint styled);
 
     bool isRunning() const { return running_ > 0; }
 
 private:
-    QCoro::Task<QByteArray> compose(StyledPrint print) const;
-    // What was changed, and all else as the batch's print in styles has it now: others may have been kept meanwhile.
-    QCoro::Task<CompositeVariants::Print> merge(GalleryItem print, StyledPrint styled) const;
-
     const Services services_;
     int running_ = 0;
 };

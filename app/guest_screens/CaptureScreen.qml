@@ -142,6 +142,7 @@ Rectangle {
             visible: page.model.tools.videoShown
             tools: page.model.tools
             onLeave: page.askToLeave()
+            onDone: page.model.endVideo()
         }
         ShotReviewPanel {
             anchors.fill: parent

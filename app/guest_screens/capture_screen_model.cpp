@@ -113,6 +113,12 @@ void CaptureScreenModel::leave() {
     navigator_.enterKioskHome();
 }
 
+// Who came for a message alone is done: the next group behind them gets an album of its own.
+void CaptureScreenModel::endVideo() {
+    if (keptCount() == 0 && !flow_.hasPrint()) return leave();
+    tools_->recording()->closeSaved();
+}
+
 // The guests have gone, perhaps with the code on their phone: a set that is whole has its print. Its page waits no
 // longer for them than this one.
 void CaptureScreenModel::giveUp() {

@@ -79,6 +79,7 @@ public:
     Q_INVOKABLE void searchCameras();
     void stay() { patience_.start(); } // somebody steers the page by phone
     Q_INVOKABLE void leave();
+    Q_INVOKABLE void endVideo(); // its guests have seen that it is saved
 
 signals:
     void changed();

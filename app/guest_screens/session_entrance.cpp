@@ -12,7 +12,7 @@ Navigator::Target SessionEntrance::open(const QVariantMap &arguments) {
             session_.shootAgain(photo);
         return capture;
     }
-    const Event *event = events_.activeEvent();
+    const Event *event = today_.event();
     const QString usual = event ? event->activeTemplateId : QString();
     const Template *design = templates_.findTemplate(arguments.value("templateId", usual).toString());
     const bool isCard = design && !arguments.contains("templateId") && photoSlotCount(design->elements) == 0;

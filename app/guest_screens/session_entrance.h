@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/navigator.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "session/session_flow.h"
 #include "templates/template_service.h"
 
@@ -9,8 +9,8 @@
 // Without a template the choice of one comes first.
 class SessionEntrance {
 public:
-    SessionEntrance(SessionFlow &session, const EventService &events, const TemplateService &templates)
-        : session_(session), events_(events), templates_(templates) {}
+    SessionEntrance(SessionFlow &session, const EventOfToday &today, const TemplateService &templates)
+        : session_(session), today_(today), templates_(templates) {}
 
     static constexpr int allPhotos = -1;
 
@@ -19,6 +19,6 @@ public:
 
 private:
     SessionFlow &session_;
-    const EventService &events_;
+    const EventOfToday &today_;
     const TemplateService &templates_;
 };

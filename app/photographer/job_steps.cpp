@@ -300,10 +300,11 @@ QCoro::Task<> JobSteps::print(JobRef job, std::optional<Event> event, PrintPlace
     // What is left of an earlier day would lie among the prints of the next party's guests.
     const bool isLeftOver = event && !isReprint && job->job.copies() > 0 &&
                             boothDay(job->job.receivedAt) < boothDay() &&
-                            services_.events.activeEvent() != services_.events.find(event->id);
+                            services_.today.event() != services_.events.find(event->id);
     auto giving = job->job.copies() == 0 || isLeftOver ? prints_.record(print) : order(job, print, place);
     co_await giving;
-    if (isLeftOver) emit leftUnprinted(job->name());
+    if (isLeftOver) // the same words for all of a card
+        emit heldBack("活动「" + event->name + "」已结束，留下的照片未自动打印，已存入相册。如需打印，请在相册补打");
 }
 
 QCoro::Task<> JobSteps::order(JobRef job, PhotographerPrint::Print print, PrintPlaceRef place) {

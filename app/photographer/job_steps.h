@@ -57,7 +57,7 @@ public:
 signals:
     void told(const QString &status); // for the operator
     void retouchTold(const QString &status);
-    void leftUnprinted(const QString &photo); // the operator decides about it
+    void heldBack(const QString &message); // a print, about which the operator decides
 
 private:
     QCoro::Task<> retouch(JobRef job);

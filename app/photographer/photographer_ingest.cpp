@@ -49,13 +49,6 @@ QString nameOfEvent(const JobDocument &job) {
     return event ? event->name : QString();
 }
 
-// The jobs that may have this photo at an event already.
-QStringList keysOf(const PhotographerJob &job, const QString &eventId) {
-    QStringList keys{jobKey(eventId, job.id)};
-    if (!job.formerId.isEmpty()) keys << jobKey(eventId, job.formerId);
-    return keys;
-}
-
 } // namespace
 
 QString copyExtension(const QString &photo) {
@@ -74,7 +67,7 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
         co_return *owner;
     }
     const bool isFromCard = job.eventId.isEmpty() && job.source == PhotographerSource::Folder;
-    if (job.eventId.isEmpty()) co_await services_.today.follow();
+    if (job.eventId.isEmpty()) co_await services_.today.follow(); // it goes on the next morning
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
     const auto inTurn = [this, job, isFromCard] { return takeNow(job, isFromCard); };
@@ -98,20 +91,22 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     co_return owner;
 }
 
+const Event *PhotographerIngest::defaultEvent() const {
+    const Event *const event = services_.today.event();
+    return event ? event : services_.events.activeEvent();
+}
+
 std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) const {
-    const EventService &events = services_.events;
-    const Event *event = job.eventId.isEmpty() ? events.activeEvent() : events.find(job.eventId);
+    const Event *const event = job.eventId.isEmpty() ? defaultEvent() : services_.events.find(job.eventId);
     if (!event && !job.eventId.isEmpty()) throw Problem("指定活动不存在，停止入片，防止归入其他活动", unknownEvent);
     return event ? std::optional(*event) : std::nullopt;
 }
 
 QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job, bool isFromCard) {
     const std::optional<Event> event = eventOf(job);
-    const QStringList keys = keysOf(job, job.eventId);
-    for (const QString &key : keys) {
-        auto reading = services_.jobs.read(key);
-        const std::optional<JobDocument> known = co_await reading;
-        if (!known) continue;
+    auto reading = services_.jobs.read(jobKey(job.eventId, job.id));
+    const std::optional<JobDocument> known = co_await reading;
+    if (known) {
         auto taking = takeAgain(*known, job);
         co_return co_await taking;
     }
@@ -146,8 +141,7 @@ QCoro::Task<> PhotographerIngest::leaveToOtherEvent(PhotographerJob job) {
     const auto find = [others, job, &jobs = services_.jobs] {
         QStringList keys;
         for (const QString &eventId : others)
-            for (const QString &key : keysOf(job, eventId))
-                if (QFile::exists(jobs.folderOf(key))) keys << key;
+            if (const QString key = jobKey(eventId, job.id); QFile::exists(jobs.folderOf(key))) keys << key;
         return keys;
     };
     auto finding = async::inBackground(find);

@@ -14,8 +14,7 @@ PhotographerSource photographerSourceFromKey(const QString &key); // Folder for 
 
 // One photo of a photographer with its wishes, or several that belong on one print. An empty text is none.
 struct PhotographerJob {
-    QString id;       // the photographer's own: the same one again is the same photo
-    QString formerId; // what an earlier release called it; only looked for, never stored
+    QString id; // the photographer's own: the same one again is the same photo
     QString reprintOf;
     QString originalName;                       // in the camera
     QString photoId, photoNumber, sourceNumber; // reserved before the photo came

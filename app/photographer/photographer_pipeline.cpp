@@ -13,7 +13,7 @@ PhotographerPipeline::PhotographerPipeline(const Services &services, JobSettings
       steps_(services, deliveries_) {
     connect(&steps_, &JobSteps::told, this, &PhotographerPipeline::setStatus);
     connect(&steps_, &JobSteps::retouchTold, this, &PhotographerPipeline::setRetouchStatus);
-    connect(&steps_, &JobSteps::leftUnprinted, this, &PhotographerPipeline::askForReview);
+    connect(&steps_, &JobSteps::heldBack, this, &PhotographerPipeline::failed);
     connect(&services_.printers, &PrinterService::jobsChanged, this, &PhotographerPipeline::noteCancelled);
     connect(&services_.events, &EventService::eventReturned, this,
             [this] { async::detach(this, resume(), [](const Problem &problem) { log(problem.logged()); }); });
@@ -204,7 +204,8 @@ QCoro::Task<PhotographerPipeline::Made> PhotographerPipeline::make(QString key, 
         co_await saving;
         deliveries_.clearInbox(*job);
         setStatus(job->error);
-        askForReview(job->name());
+        reviews_ << job->name();
+        emit reviewNeeded(reviews_);
         co_return Made(Next::Leave, {});
     }
     auto making = steps_.make(job);
@@ -289,11 +290,6 @@ void PhotographerPipeline::setStatus(const QString &status) {
     log(status);
     status_ = status;
     emit statusChanged();
-}
-
-void PhotographerPipeline::askForReview(const QString &photo) {
-    reviews_ << photo;
-    emit reviewNeeded(reviews_);
 }
 
 void PhotographerPipeline::setRetouchStatus(const QString &status) {

@@ -46,7 +46,7 @@ public:
 
 signals:
     void statusChanged();
-    void failed(const QString &message);
+    void failed(const QString &message);          // also of a print that was held back
     void reviewNeeded(const QStringList &photos); // whose prints may not have come out
 
 private:
@@ -74,7 +74,6 @@ private:
     void noteCancelled();
     void leave(const QString &key);
     void setStatus(const QString &status);
-    void askForReview(const QString &photo);
 
     const Services services_;
     JobSettings &settings_;

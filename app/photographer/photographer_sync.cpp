@@ -28,12 +28,6 @@ QCoro::Task<QJsonObject> readObject(ObjectStorage &storage, QString key) {
     co_return *object;
 }
 
-// Also one that nobody has ended. Parties go past midnight.
-bool isOver(const Event &event) {
-    const QDate lastDay = scheduleEnd(event).value_or(scheduleTime(event)).date();
-    return !isOpen(event.status) || lastDay.addDays(1) < QDate::currentDate();
-}
-
 // A store's summary of an event that this booth has never had.
 Event eventFrom(const QJsonObject &summary) {
     const QDateTime created = QDateTime::fromString(json::text(summary, u"createdAt"), Qt::ISODateWithMs);
@@ -151,9 +145,11 @@ QCoro::Task<> PhotographerSync::joinStore(QStringList open) {
     co_await saving;
 }
 
+// Once the party is over: with the booth's day, also if nobody has ended it.
 bool PhotographerSync::isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const {
     const Event *const event = services_.events.find(delivery.eventId);
-    return delivery.machineId.isEmpty() && event && isOver(*event) && before_.contains(delivery.storeId + "/" + id);
+    if (!event || !delivery.machineId.isEmpty() || !before_.contains(delivery.storeId + "/" + id)) return false;
+    return !isOpen(event->status) || boothDay(scheduleEnd(*event).value_or(scheduleTime(*event))) < boothDay();
 }
 
 // After a season the store's guests have left tens of thousands of photos beside those for printing.

@@ -29,21 +29,12 @@ QString openIn(const QList<PhotoRoot> &roots) {
     throw Problem("摄影师收件箱无法写入");
 }
 
-// Those that came within a day: the others belong to a party that is over.
-QStringList ofToday(QStringList photos) {
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    photos.removeIf([&](const QString &photo) { return QFileInfo(photo).metadataChangeTime() < yesterday; });
-    return photos;
-}
-
 // Some chosen photos may come first, and then the whole card: whatever folder it lies in, it is the same photo.
 PhotographerJob looseJob(const QString &photo, qint64 size) {
     static const QRegularExpression odd("[^A-Za-z0-9_-]");
     PhotographerJob job;
     job.originalName = QFileInfo(photo).fileName();
-    const auto idFrom = [size](QString name) { return "sd_" + name.replace(odd, "_") + "_" + QString::number(size); };
-    job.id = idFrom(job.originalName);
-    job.formerId = idFrom(photo.mid(inboxOf(photo).size() + 1));
+    job.id = "sd_" + QString(job.originalName).replace(odd, "_") + "_" + QString::number(size);
     return job;
 }
 
@@ -94,10 +85,9 @@ QCoro::Task<> PhotographerWatcher::watch(QString wanted) {
     }
     if (wanted != watched_) co_return; // it is another one by now
     watches_.clear();
-    // Photos also come into the booth's own inbox, when the disk of the other one is away, and into those of earlier
-    // photo folders: whoever writes there hasn't heard of the new one.
-    for (const QString &root : folders_.roots()) {
-        watches_.push_back(std::make_unique<FolderWatch>(root + "/" + inboxName, QStringList{"done", "failed"}));
+    const QString spare = folders_.fallback() + "/" + inboxName; // while the other one's disk is away
+    for (const QString &folder : QSet{wanted, spare}) {
+        watches_.push_back(std::make_unique<FolderWatch>(folder, QStringList{"done", "failed"}));
         connect(watches_.back().get(), &FolderWatch::changed, this, [this](QStringList files) {
             files.removeIf([](const QString &file) { return !isPhotoFile(file); });
             coming_.add(files);
@@ -119,12 +109,6 @@ QCoro::Task<QString> PhotographerWatcher::openInbox() {
 }
 
 QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, QStringList photos) {
-    const QString from = inboxOf(photos.first());
-    if (from != inbox() && from != folders_.fallback() + "/" + inboxName) { // nobody has looked there for long
-        auto choosing = async::inBackground([photos] { return ofToday(photos); });
-        photos = co_await choosing;
-        if (photos.isEmpty()) co_return;
-    }
     struct Seen {
         std::optional<DeliveryManifest> manifest;
         bool isManifestNew = false; // it may still be coming
@@ -187,7 +171,6 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
             auto reading = async::inBackground([photo = job.photos.first()] { return QString(sha256OfFile(photo)); });
             const QString digest = co_await reading;
             job.id += "-" + digest.left(12);
-            if (!job.formerId.isEmpty()) job.formerId += "-" + digest.left(12);
         }
         try {
             auto taking = ingest_.take(job);

@@ -236,10 +236,7 @@ QCoro::Task<WebAnswer> PhotographerUploadApi::configuration(QString eventId) {
     co_await services_.events.load();
     co_await services_.templates.ensureLoaded();
     const Event *event = services_.events.find(eventId);
-    if (!event) {
-        co_await services_.today.follow();
-        event = services_.events.activeEvent();
-    }
+    if (!event) event = services_.ingest.defaultEvent();
     QJsonArray events, templates;
     for (const Event &known : services_.events.events())
         events << summaryOf(known);

@@ -19,7 +19,6 @@ public:
     struct Services {
         PreferencesStore &preferences;
         EventService &events;
-        EventOfToday &today;
         TemplateService &templates;
         PhotographerIngest &ingest;
         JobNumbers &numbers;

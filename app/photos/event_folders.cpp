@@ -73,9 +73,6 @@ PhotoRoot EventFolders::mainRoot() const {
 }
 
 QCoro::Task<bool> EventFolders::setMainRoot(QString path) {
-    const QString former = roots().first(); // photographers may know it already, also without a photo there
-    auto keeping = remember(rootsKey, former, diskOf(former));
-    co_await keeping;
     if (!path.isEmpty()) { // its disk may be pulled before the first photo
         const auto find = [path] {
             checkOutsideInbox(path);

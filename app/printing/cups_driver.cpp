@@ -84,6 +84,11 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
+CupsQueue askPrinter(CupsClient &cups, const QString &printerId) {
+    const std::string queue = queueName(cups, printerId);
+    return cups.queue(queue).value_or(CupsQueue{.name = queue}); // it may have gone
+}
+
 // Why a printer took nothing of a job that it was to print; None if it may have taken some of it. The photo printers'
 // backend says so, and these are its words before the first byte of a sheet. After them it ends.
 Obstacle refusalOf(const CupsJob &job) {
@@ -124,51 +129,60 @@ DriverJobState notSent(Obstacle obstacle, const std::string &message) {
             .hasOnlyWaited = true};
 }
 
-// How a job stands that goes on. While a backend looks for its printer, that one has got nothing of it, and soon
-// another one may have it. Network printers are looked for each time, and wake up meanwhile.
-DriverJobState openStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job,
+// The system's own USB backend waits for a printer that is off.
+bool isUnplugged(const CupsQueue &printer) {
+    return printer.message.starts_with("Waiting for printer to become available");
+}
+
+// Whether a printer has got nothing yet of the job that is its turn, since its backend still looks for it. Those for
+// network printers drop the reason once they know the address.
+bool isSought(const CupsQueue &printer) {
+    return isUnplugged(printer) || std::ranges::count(printer.reasons, "connecting-to-device") > 0 ||
+           contains(text(printer.message), {"Connecting to printer", "The printer may not exist",
+                                            "The printer is unreachable", "The printer is in use"});
+}
+
+// How a job stands that goes on. Another printer should have it if its own one is off; one in the network is looked for
+// each time, and may wake up.
+DriverJobState openStateOf(CupsClient &cups, const CupsQueue &printer, const CupsJob &job,
                            std::chrono::seconds wakingUp) {
-    const CupsQueue printer = cups.queue(queue).value_or(CupsQueue());
-    const bool isUnplugged = printer.message.starts_with("Waiting for printer to become available"); // USB
-    const bool isSought = isUnplugged || std::ranges::count(printer.reasons, "connecting-to-device") > 0 ||
-                          contains(text(printer.message), {"Connecting to printer", "The printer may not exist",
-                                                           "The printer is unreachable"});
     const std::chrono::seconds tried(QDateTime::currentSecsSinceEpoch() - job.begunAt);
-    if (job.state == CupsJob::Processing && (isUnplugged || (isSought && tried > wakingUp))) {
-        cups.cancel(queue, job.number);
+    if (job.state == CupsJob::Processing && (isUnplugged(printer) || (isSought(printer) && tried > wakingUp))) {
+        cups.cancel(printer.name, job.number);
         return notSent(Obstacle::NotReady, printer.message);
     }
     DriverJobState state{.hasOnlyWaited = job.begunAt == 0};
     if (printer.state != CupsQueue::Idle) // or its reasons are those of its last job
-        state.obstacle = isSought ? Obstacle::NotReady : obstacleIn(printer.reasons);
+        state.obstacle = isSought(printer) ? Obstacle::NotReady : obstacleIn(printer.reasons);
     return state;
 }
 
-// How a job stands that doesn't go on by itself. It would stay in the queue, and might print days later: it is taken
-// out.
-DriverJobState endOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+// How a job stands that has ended, or doesn't go on by itself. That one would stay in the queue, and might print days
+// later: it is taken out.
+DriverJobState endOf(CupsClient &cups, const CupsQueue &printer, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     switch (job.state) {
     case CupsJob::Completed:
         return {PrintJobStatus::Done, {}};
     case CupsJob::Cancelled:
-        if (job.begunAt > 0 && cups.isFinishing(queue)) return {.status = PrintJobStatus::Printing};
+        if (job.begunAt > 0 && cups.isFinishing(printer.name)) return {.status = PrintJobStatus::Printing};
         if (job.message.starts_with("Incorrect media") || job.message.starts_with("Loaded media does not match"))
             return {PrintJobStatus::Error, "打印机中的纸张与任务不符，请核对出纸" + reason}; // nobody cancelled it
         return {.status = PrintJobStatus::Cancelled,
                 .message = job.begunAt == 0 ? "任务已在系统打印队列中取消" : "任务已取消，请核对出纸",
                 .hasOnlyWaited = job.begunAt == 0};
     default: // it failed, or somebody holds it: the next try might be a second sheet
-        cancelJob(cups, queue, job);
+        cancelJob(cups, printer.name, job);
         if (const Obstacle refusal = refusalOf(job); refusal != Obstacle::None) return notSent(refusal, job.message);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     }
 }
 
-DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job, std::chrono::seconds wakingUp) {
+// `printer` was asked before the job: what it says is of this one or an earlier one, never of the next.
+DriverJobState stateOf(CupsClient &cups, const CupsQueue &printer, const CupsJob &job, std::chrono::seconds wakingUp) {
     // What was begun and waits would print as a whole once more: its cable slipped, or the server was started anew.
     const bool goesOn = job.state == CupsJob::Processing || (job.state == CupsJob::Pending && job.begunAt == 0);
-    DriverJobState state = goesOn ? openStateOf(cups, queue, job, wakingUp) : endOf(cups, queue, job);
+    DriverJobState state = goesOn ? openStateOf(cups, printer, job, wakingUp) : endOf(cups, printer, job);
     state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
     if (job.begunAt > 0) state.begunAt = QDateTime::fromSecsSinceEpoch(job.begunAt);
     return state;
@@ -331,9 +345,10 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
 QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
     const auto ask = [printerId, job, wakingUp = wakingUp_]() -> DriverJobState {
         CupsClient cups;
+        const CupsQueue printer = askPrinter(cups, printerId);
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        return stateOf(cups, queueName(cups, printerId), *known, wakingUp);
+        return stateOf(cups, printer, *known, wakingUp);
     };
     co_return co_await answered(ask);
 }
@@ -355,10 +370,10 @@ QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
 QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString jobRef) {
     const auto ask = [printerId, jobRef, wakingUp = wakingUp_]() -> DriverJobState {
         CupsClient cups;
-        const std::string queue = queueName(cups, printerId);
+        const CupsQueue printer = askPrinter(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
-        for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job, wakingUp);
+        for (const CupsJob &job : cups.jobsTitled(printer.name, jobRef.toStdString()))
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, printer, job, wakingUp);
         return state;
     };
     co_return co_await answered(ask);

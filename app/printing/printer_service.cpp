@@ -118,7 +118,8 @@ QCoro::Task<> PrinterService::settleForgotten(QStringList keys, std::chrono::mil
             co_await submission_.settle(key);
         } catch (const std::exception &error) {
             left << key;
-            qWarning().noquote() << "[PrinterService] 旧任务仍在打印机" << key + ":" << Problem::of(error).logged();
+            if (pause == askAgain_) // once
+                qWarning().noquote() << "[PrinterService] 旧任务仍在打印机" << key + ":" << Problem::of(error).logged();
         }
     }
     if (left.isEmpty() || isStopped()) co_return;
@@ -235,16 +236,16 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
 // for.
 QStringList PrinterService::replacedBy(const PrintRequest &request) const {
     if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
-    std::vector<PrintJobRef> prints;
-    if (request.reprintOf) {
-        prints = photoOf(store_.history(), *request.reprintOf).records;
-    } else if (requestKeyOf(request).isEmpty()) {
-        const PhotoNumber photo = request.photo.value_or(PhotoNumber());
-        const QString file = request.file.resultCount() > 0 ? request.file.result() : QString();
-        prints = printsLike(
-            store_.history(),
-            {.photoId = photo.id, .photoNumber = photo.number, .photoFile = file, .eventId = request.eventId});
+    if (!requestKeyOf(request).isEmpty()) return {}; // it prints only once
+    PrintJob order;
+    order.eventId = request.eventId;
+    if (request.file.resultCount() > 0) order.photoFile = request.file.result();
+    if (request.photo) {
+        order.photoId = request.photo->id;
+        order.photoNumber = request.photo->number;
     }
+    const std::vector<PrintJobRef> prints =
+        request.reprintOf ? photoOf(store_.history(), *request.reprintOf).records : printsLike(store_.history(), order);
     QStringList keys;
     for (const PrintJobRef &record : prints) {
         const bool hasFailed = record->status == PrintJobStatus::Error && !record->remote;
@@ -461,25 +462,25 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
 }
 
 QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int copies, bool takesItsPlace) {
-    const QString picture = store_.sourcePath(job->srcAsset), document = keptDocument(store_, *job);
-    const auto read = [picture, document, job] {
+    const QString key = recordKey(*job), picture = store_.sourcePath(job->srcAsset);
+    const auto read = [picture, document = keptDocument(store_, *job), job] {
         checkKeptDocument(document, *job);
         return readFile(picture);
     };
     PrintRequest request;
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
+    try {
+        co_await submission_.settle(key);
+    } catch (const std::exception &) { // more copies are wanted whatever becomes of this one
+        if (takesItsPlace) throw;
+    }
+    job = jobOf(key); // its sheet may be out
     request.storedPicture = job->srcAsset;
     request.reprintOf = job;
     request.takesItsPlace = takesItsPlace;
-    const QString key = recordKey(*job);
-    try {
-        co_await submission_.settle(key); // if it is in doubt, its printer waits for that
-    } catch (const std::exception &) {
-        if (takesItsPlace) throw;
-    }
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(jobOf(key), copies, request.image);
+        auto choosing = reprintRoute_(job, copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};

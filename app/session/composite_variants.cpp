@@ -18,31 +18,7 @@ void CompositeVariants::checkEvent(const Print &print) const {
     if (composites_.isDeleted(print.group.event.eventId)) throw Problem("该活动已删除，停止保存");
 }
 
-QCoro::Task<CompositeVariants::Print> CompositeVariants::withNewerStyles(Print print) {
-    const auto read = [newer = restyled_.value(print.group.batch).frames] {
-        AiFrames frames = newer;
-        for (AiFrame &frame : frames)
-            if (!frame.path.isEmpty()) frame.picture = readFile(frame.path);
-        return frames;
-    };
-    auto reading = async::inWorker(read);
-    const AiFrames frames = co_await reading;
-    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
-        if (frame->path.isEmpty())
-            print.look.framePictures.remove(frame.key()); // its style was taken off
-        else if (!frame->picture.isEmpty())
-            print.look.framePictures[frame.key()] = {frame->picture, frame->style};
-    auto composing = print.compose(print.look);
-    print.jpeg = co_await composing;
-    co_return std::move(print);
-}
-
 QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
-    if (restyled_.contains(print.group.batch)) {
-        if (!isStyled(print)) co_return QString(restyled_[print.group.batch].print); // the plain one is there
-        auto merging = withNewerStyles(print);
-        print = co_await merging;
-    }
     AiFrames frames;
     if (isStyled(print)) try {
             auto storing = storeFrames(print);
@@ -92,14 +68,12 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     co_return isInAlbum ? path : QString();
 }
 
-QCoro::Task<QString> CompositeVariants::replaceStyled(Make make) {
-    const auto inTurn = [this, make] { return replaceNow(make); };
+QCoro::Task<QString> CompositeVariants::replaceStyled(Print print) {
+    const auto inTurn = [this, print] { return replaceNow(print); };
     co_return co_await turns_.run(inTurn);
 }
 
-QCoro::Task<QString> CompositeVariants::replaceNow(Make make) {
-    auto making = make();
-    const Print print = co_await making;
+QCoro::Task<QString> CompositeVariants::replaceNow(Print print) {
     auto storing = storeFrames(print);
     const AiFrames frames = co_await storing;
     checkEvent(print);
@@ -113,11 +87,6 @@ QCoro::Task<QString> CompositeVariants::replaceNow(Make make) {
         auto clearing = clearFrames(print.group, frames);
         co_await clearing;
     }
-    Restyled &newer = restyled_[print.group.batch];
-    const AiFrames before = std::exchange(newer, {path, {}}).frames;
-    const QStringList earlier = before.keys();
-    for (const QString &id : print.changed + QSet(earlier.begin(), earlier.end()))
-        newer.frames[id] = {{}, frames.value(id).style, frames.value(id).path};
     co_return path;
 }
 

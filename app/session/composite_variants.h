@@ -25,25 +25,19 @@ public:
         PhotoLook look = {};    // with the frames' own pictures, which are kept beside a print in AI styles
         QString plainPath = {}; // of the same print without them, which stays
         std::optional<qint64> capturedAt = {}; // else now
-        // Makes the picture anew, if some of its frames have got other styles while it was made.
-        std::function<QCoro::Task<QByteArray>(PhotoLook)> compose = {};
-        QSet<QString> changed = {}; // for replaceStyled(): frames that somebody has chosen a style for
     };
     // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest, and
-    // beside one in AI styles the same without. A later one without them takes their place as well. Styles that were
-    // chosen by replaceStyled() are newer than the guest's, whenever those come, and stay. Throws only if no place at
-    // all takes it.
+    // beside one in AI styles the same without. A later one without them takes their place as well. Throws only if no
+    // place at all takes it.
     QCoro::Task<QString> store(Print print);
 
-    // Puts a print whose frames were changed later in the place of the batch's print in AI styles. `make` finds that
-    // one as it will be replaced. Throws if the event doesn't take the new one; the earlier one is whole then.
-    using Make = std::function<QCoro::Task<Print>()>;
-    QCoro::Task<QString> replaceStyled(Make make);
+    // Puts a print whose frames were changed later in the place of the batch's print in AI styles. Throws if the event
+    // doesn't take the new one; the earlier one is whole then.
+    QCoro::Task<QString> replaceStyled(Print print);
 
 private:
     QCoro::Task<QString> storeNow(Print print);
-    QCoro::Task<QString> replaceNow(Make make);
-    QCoro::Task<Print> withNewerStyles(Print print);
+    QCoro::Task<QString> replaceNow(Print print);
     QCoro::Task<QString> storeInBatch(Print print, PhotoKind kind, AiFrames frames);
     QCoro::Task<QString> storeInEvent(Print print, PhotoKind kind, AiFrames frames);
     QCoro::Task<AiFrames> storeFrames(Print print);
@@ -56,9 +50,4 @@ private:
     SessionRecords &records_;
     QString lastResort_;
     async::Chain turns_; // each removes the one before
-    struct Restyled {
-        QString print;
-        AiFrames frames; // without their pictures, which lie on the disk
-    };
-    QMap<BatchId, Restyled> restyled_; // guests' prints that replaceStyled() has changed
 };

@@ -193,18 +193,13 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
         QString plainPath;
         if (plain.isValid()) plainPath = co_await plain;
         if (self->state_ == State::GivenUp) co_return QString();
-        const PhotoGroup group = self->group_.future().result();
-        const auto compose = [self, group](const PhotoLook &look) {
-            return self->composition_.take(self->design_, self->shots_, look, group);
-        };
         const CompositeVariants::Print print{.jpeg = made.print,
-                                             .group = group,
+                                             .group = self->group_.future().result(),
                                              .design = self->design_,
                                              .taskIds = self->taskIds(),
                                              .recordId = self->recordId_,
                                              .look = made.look,
-                                             .plainPath = plainPath,
-                                             .compose = compose};
+                                             .plainPath = plainPath};
         auto storing = self->variants_.store(print);
         path = co_await storing;
     } catch (const std::exception &error) {

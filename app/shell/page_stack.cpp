@@ -170,20 +170,20 @@ static bool isLifted(const QPointerEvent &event) {
 }
 
 // Many people tap everything twice. The second tap must neither press what has just appeared under the finger (another
-// page, a dialog, the space beside it, the next row of a list) nor order the same thing again. `line`: the line of text
-// that Enter finishes.
+// page, a dialog, the space beside it, the next row of a list) nor order the same thing again, however long they go on.
+// `line`: the line of text that Enter finishes.
 bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond, const QQuickItem *line) {
-    if (time == lastTap_.time) return lastTap_.isNeedless; // the same one again, as a double click
-    bool isNeedless = false;
-    if (isSecond) {
-        const QQuickItem *const control = onceAt(place);
-        isNeedless = targetAt(lastTap_.place) != lastTap_.target || (control && control == onceAt(lastTap_.place)) ||
-                     (line && line == lastTap_.line);
-    }
-    if (!isNeedless) lastTap_ = {place, time, targetAt(place), line};
-    lastTap_.time = time;
-    lastTap_.isNeedless = isNeedless;
-    return isNeedless;
+    if (std::exchange(judged_, time) == time) return wasNeedless_; // the same one again, as a double click
+    const QQuickItem *const control = onceAt(place);
+    const bool isOther = isSecond && targetAt(lastTap_.place) != lastTap_.target;
+    const bool isAgain =
+        isSecond && ((control && control == onceAt(lastTap_.place)) || (line && line == lastTap_.line));
+    wasNeedless_ = isOther || isAgain;
+    if (!wasNeedless_)
+        lastTap_ = {place, time, targetAt(place), control, line};
+    else if (!isOther || (control && control == lastTap_.control)) // it may rest by now
+        lastTap_.time = time;
+    return wasNeedless_;
 }
 
 bool PageStack::eventFilter(QObject *target, QEvent *event) {

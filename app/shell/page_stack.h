@@ -55,9 +55,9 @@ private:
     struct Tap {
         QPointF place;
         quint64 time = 0;
-        QPointer<const QQuickItem> target; // that took it
-        QPointer<const QQuickItem> line;   // of text, finished by Enter
-        bool isNeedless = false;
+        QPointer<const QQuickItem> target;  // that took it
+        QPointer<const QQuickItem> control; // that means it once
+        QPointer<const QQuickItem> line;    // of text, finished by Enter
     };
 
     void update();
@@ -76,4 +76,6 @@ private:
     bool updating_ = false, outdated_ = false;
     qsizetype dialogs_ = 0;
     Tap lastTap_;
+    quint64 judged_ = 0; // the time of the last one, and what was found
+    bool wasNeedless_ = false;
 };

@@ -30,27 +30,17 @@ QString RootView::storeName() const {
 void RootView::showPages(PageStack *pages) {
     connect(pages, &PageStack::dialogOpened, this, &RootView::dialogOpened);
     pages->show(shown_.navigator, shown_.routes, shown_.mode);
+    // A child's tap on the start page opens the console or puts the window away, and mostly there is no operator.
     const auto isUsed = [this, pages] {
         if (shown_.mode.isKiosk()) return !shown_.window.isMinimized();
-        return isForGuests() || pages->hasDialog() || unsaved() > 0;
+        return pages->hasDialog() || unsaved() > 0 || !pages->window()->isActive(); // it lies behind another program
     };
-    // An operator who prepares the evening, writes or works in another program has longer.
-    const auto isOperators = [this, pages] {
-        const QQuickItem *const focus = pages->window()->activeFocusItem();
-        const bool isWriting = focus && focus->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-        const bool isElsewhere = !shown_.mode.isKiosk() && shown_.window.isMinimized();
-        return !shown_.navigator.wasGivenToGuests() || isWriting || isElsewhere;
-    };
-    const auto goBack = [this] { returnToGuests(); };
-    const auto isAnybodys = [=] { return isUsed() || isOperators(); };
-    new GuestPatience(shown_.patience, *pages, isAnybodys, goBack);
-    new GuestPatience(4 * shown_.patience, *pages, isUsed, goBack);
-}
-
-// A child's tap on the start page opens the console or puts the window away, and mostly there is no operator.
-void RootView::returnToGuests() {
-    if (!shown_.mode.isKiosk()) shown_.navigator.enterKioskHome();
-    if (shown_.mode.isKiosk()) shown_.window.raise(); // else a page asks what becomes of its changes
+    new GuestPatience(shown_.patience, *pages, isUsed, [this] {
+        if (shown_.mode.isKiosk())
+            shown_.window.raise();
+        else
+            shown_.navigator.enterKioskHome(); // where a page may ask what becomes of its changes
+    });
 }
 
 void RootView::toggleWindow() {

@@ -59,7 +59,6 @@ signals:
 
 private:
     RouteTable::Frame frame() const;
-    void returnToGuests();
 
     const Shown shown_;
 };

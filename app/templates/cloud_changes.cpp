@@ -15,10 +15,8 @@ QString nameByContent(const TemplateAsset &asset) {
 // Whether nobody on this booth has changed it since. Compared as this release reads it: a newer one writes more of each
 // design.
 bool isAsInCloud(const TemplateLibrary &library, const Template &design) {
-    const QJsonValue stored = library.cloudDesigns.value(design.id);
-    if (stored.isString()) return stored.toString() == digestOf(design); // of an earlier release
     try {
-        const Template known = templateFromJson(stored.toObject());
+        const Template known = templateFromJson(library.cloudDesigns.value(design.id).toObject());
         return digestOf(known) == digestOf(design);
     } catch (const std::exception &) { // damaged: the booth may have edited it
         return false;

@@ -247,6 +247,8 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
 }
 
 VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, PictureCache &cache) {
+    const auto isPhoto = [](const TemplateElement &e) { return e.visible && e.type == ElementType::Photo; };
+    if (std::ranges::count_if(design.elements, isPhoto) != 1) return {};
     constexpr double longest = 1024;
     const QSizeF whole = canvasPixelSize(design);
     const double scale = std::min(1.0, longest / std::max(whole.width(), whole.height()));
@@ -268,7 +270,7 @@ VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, Pictur
             ElementContent content{picture, {}, {}};
             if (e.type == ElementType::Image) content.holes = holesBelow(design.elements, i, picture.isNull(), size);
             drawElement(painter, e, size, content);
-        } else if (overlay.slot.isEmpty()) { // like the photo, the opening covers what lies below it
+        } else { // like the photo, the opening covers what lies below it
             const QPainterPath shape = elementShape(e, size);
             overlay.slot = shape.boundingRect().toAlignedRect() & overlay.picture.rect();
             painter.save();

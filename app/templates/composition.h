@@ -24,9 +24,9 @@ QList<int> drawingOrder(const QList<TemplateElement> &elements, ImportTemplateLa
 // or a plain box. Blocks and uses all cores.
 QByteArray drawPrint(const Composition &composition, PictureCache &cache);
 
-// A design as a frame for videos, in which the camera's picture is seen through its first photo.
+// A design as a frame for videos, in which the camera's picture is seen in place of its photo.
 struct VideoOverlay {
-    QImage picture; // at most 1024 pixels long; null: the design shows no photo
+    QImage picture; // at most 1024 pixels long; null: the video does without, as a group fits into none of several
     QRect slot;
 };
 VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, PictureCache &cache);

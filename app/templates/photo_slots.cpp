@@ -180,6 +180,7 @@ int groundOf(const QImage &picture, const QRect &box, int tolerance) {
 }
 
 AreaColour colourOf(int ground, int tolerance) {
+    if (ground < 0) return {.transparent = true};
     const bool white = ground >= std::max(255 - tolerance, 225);
     return {.lowest = white ? 255 - tolerance : std::max(ground - tolerance, 0),
             .highest = white ? 255 : std::min(ground + tolerance, 255),
@@ -190,13 +191,12 @@ AreaColour colourOf(int ground, int tolerance) {
 
 void clearOpening(QImage &picture, const QRect &box, int tolerance) {
     const int ground = groundOf(picture, box, tolerance);
-    if (ground < 0) return; // it stays as it was designed, with the end of its shadows
     const PixelAreas areas(picture, box, colourOf(ground, tolerance));
     const int middle = areas.nearestToMiddle();
     if (middle < 0) throw Problem("区域没有黑、灰、白或透明开口；若槽内已有照片，请改用“完整矩形”并确认边界");
     if (double(areas.area(middle).pixels) < 0.5 * box.width() * box.height())
         throw Problem("同色开口不足区域的一半，请缩小选框、调节容差，或确认后使用完整矩形");
-    areas.clear(middle, picture);
+    if (ground >= 0) areas.clear(middle, picture); // else it stays as it was designed, with the end of its shadows
 }
 
 void clearBox(QImage &picture, const QRect &box) {

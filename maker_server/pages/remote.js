@@ -13,7 +13,7 @@
     const buttons = {}; // made once each, so that no finger loses its button when the next state comes
     let state = {actions: []}, templates = [], known = '', templatesVersion = '';
     let heard = 0, asking = null, copies = 1, busy = '', answerEnd = 0, isEnded = !token;
-    let own = null; // this phone's print, with its group
+    let own = null; // the group that this phone has followed, with its print
 
     async function ask(what, body, limit) {
         const stop = new AbortController(), timer = setTimeout(() => stop.abort(), limit);
@@ -230,18 +230,21 @@
         away(text);
     }
 
-    // Who has seen their print keeps it while others are at the booth, until they begin anew or take it again.
+    // Who has seen their print keeps it while others are at the booth, until they begin anew or take it again. Nobody sees
+    // that of a group that they haven't followed.
     function withOwnPrint(news) {
-        if (own && own.group !== news.group) {
-            // It may get there when they have gone. An older booth tells of the latest only.
-            const album = (news.earlierAlbums || [news.earlierAlbum]).filter(each => each && each.group === own.group).pop();
-            if (album) own.print = Object.assign({}, own.print, album);
+        if (own && own.print && own.group !== news.group) {
+            const album = (news.earlierAlbums || []).filter(each => each.group === own.group).pop();
+            own.print = Object.assign({}, own.print, album); // it may get there when they have gone
             const here = news.phase === 'welcome' ? news : {phase: 'welcome', actions: []};
             return Object.assign({}, here, {lastResult: own.print});
         }
-        const print = news.phase === 'result' ? news : own && news.lastResult;
-        if (print) own = {group: news.group, print};
-        else if (['ready', 'capturing', 'review'].includes(news.phase)) own = null;
+        if (!['welcome', 'unavailable'].includes(news.phase))
+            own = {group: news.group, print: news.phase === 'result' ? news : null};
+        else if (!own || own.group !== news.group)
+            news.lastResult = null;
+        else if (news.lastResult)
+            own.print = news.lastResult;
         return news;
     }
 

@@ -51,8 +51,7 @@ constexpr std::initializer_list<const char *> jobAttributes{"job-id",
                                                             "time-at-creation",
                                                             "time-at-processing",
                                                             "job-impressions-completed",
-                                                            "job-printer-state-message",
-                                                            "job-printer-state-reasons"};
+                                                            "job-printer-state-message"};
 
 std::string textOf(ipp_attribute_t *attribute, int index = 0) {
     const char *text = ippGetString(attribute, index, nullptr);
@@ -110,7 +109,6 @@ void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "time-at-processing") job.begunAt = ippGetInteger(value, 0);
     if (name == "job-impressions-completed") job.sheets = ippGetInteger(value, 0);
     if (name == "job-printer-state-message") job.message = textOf(value);
-    if (name == "job-printer-state-reasons") job.printerReasons = reasonsOf(value);
 }
 
 // The driver's description file is the only place that has the names of its papers and options, so the old calls stay

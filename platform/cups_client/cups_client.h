@@ -38,7 +38,6 @@ struct CupsJob {
     int sheets = 0;                         // that the driver has begun to prepare
     bool hasStoppedQueue = false;           // or waits behind one that has; not if somebody has stopped it
     std::string message;                    // the server's or the printer's own words
-    std::vector<std::string> printerReasons;
 };
 
 struct CupsPaper {

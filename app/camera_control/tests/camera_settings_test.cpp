@@ -47,7 +47,7 @@ TEST_F(CameraSettings, WriteTheLastOfSeveralChanges) {
     EXPECT_EQ(model->status(), "参数已应用并读回确认。");
     EXPECT_EQ(eos.trace().filter(QRegularExpression("^D10. = ")), (QStringList{"D103 = 104"}));
 
-    // A list that is open already takes a choice while another setting is written. A step counts from the wheel.
+    // A list that is open already takes a choice while another setting is written.
     model->choose(iso, indexOf(iso, "ISO 400"));
     ASSERT_TRUE(waitFor([this] { return model->isBusy(); }));
     model->choose(aperture, indexOf(aperture, "f/8.0"));
@@ -55,11 +55,6 @@ TEST_F(CameraSettings, WriteTheLastOfSeveralChanges) {
     ASSERT_TRUE(waitFor([this] { return model->isIdle(); }));
     EXPECT_EQ(eosHas(0xD101), 56U);
     EXPECT_EQ(eosHas(0xD103), 96U);
-    eos.turnDial(0xD103, 80);
-    model->step(iso, indexOf(iso, "ISO 800") + 1);
-    ASSERT_TRUE(waitFor([this] { return model->isIdle(); }));
-    EXPECT_EQ(eosHas(0xD103), 83U);
-    EXPECT_EQ(model->rows().first().value, "ISO 250");
 
     eos.turnDial(0xD105, 0); // to P
     model->reload();

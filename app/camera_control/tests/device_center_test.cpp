@@ -156,15 +156,14 @@ TEST(DeviceParams, ReachTheCameraAsThePageHasShownThem) {
     booth.eos.turnDial(0xD103, 0x60); // from ISO 200 to 800, by hand
     stepUp(iso);
     stepUp(iso);
-    EXPECT_TRUE(waitFor([&] { return booth.eosHas(0xD103) == 0x65; })) << "two steps from where the wheel stands";
+    EXPECT_TRUE(waitFor([&] { return booth.eosHas(0xD103) == 0x55; })) << "ISO 320, as the page shows";
 
-    ASSERT_TRUE(waitFor([&] { return model->steps()[2].value == "ISO 1250"; }));
     stepUp(aperture);
     stepUp(shutterSpeed);
     stepUp(iso);
     model.reset(); // at once
     EXPECT_TRUE(waitFor(
-        [&] { return booth.eosHas(0xD101) == 43 && booth.eosHas(0xD102) == 115 && booth.eosHas(0xD103) == 0x68; }));
+        [&] { return booth.eosHas(0xD101) == 43 && booth.eosHas(0xD102) == 115 && booth.eosHas(0xD103) == 0x58; }));
 }
 
 TEST(BrandParams, ShowWhatTheMakersDriverTells) {

@@ -30,8 +30,6 @@ void eachField(Config &config, Visit visit) {
     visit("CameraId", config.cameraId);
     visit("CameraBody", config.cameraBody);
     visit("CardBody", config.cardBody);
-    visit("NetworkName", config.networkName);
-    visit("NetworkBody", config.networkBody);
 }
 
 QByteArray jsonOf(const QJsonValue &value) {
@@ -59,16 +57,11 @@ std::optional<CameraConfig> cameraConfigFromJson(const QByteArray &json) {
     } catch (const Problem &) {
         return {};
     }
-    if (config.networkName.isEmpty() && isOnNetwork(config.cameraId)) { // as older versions have written it
-        config.networkName = config.cameraName;
-        config.networkBody = config.cameraBody;
-    }
     return config;
 }
 
-// The one that the operator has chosen, else one with the name of the last, else the one on the network that was chosen
-// earlier. Its id tells more than its body where several share a serial number; the body is the same at another port
-// and on another road.
+// The one that the operator has chosen, else one with the name of the last. Its id tells more than its body where
+// several share a serial number; the body is the same at another port and on another road.
 static const CameraDescriptor *findWanted(const CameraList &cameras, const CameraConfig &config) {
     const auto isNamed = [&](const CameraDescriptor &camera, Qt::CaseSensitivity strictness) {
         return camera.name.compare(config.cameraName, strictness) == 0;
@@ -76,10 +69,8 @@ static const CameraDescriptor *findWanted(const CameraList &cameras, const Camer
     const std::function<bool(const CameraDescriptor &)> signs[] = {
         [&](const auto &camera) { return camera.id == config.cameraId; },
         [&](const auto &camera) { return !camera.body.isEmpty() && camera.body == config.cameraBody; },
-        [&](const auto &camera) { return isOnNetwork(camera.id) && isOnNetwork(config.cameraId); },
         [&](const auto &camera) { return isNamed(camera, Qt::CaseSensitive); },
         [&](const auto &camera) { return isNamed(camera, Qt::CaseInsensitive); },
-        [&](const auto &camera) { return isOnNetwork(camera.id); },
     };
     for (const auto &sign : signs)
         for (const CameraDescriptor &camera : cameras)

@@ -20,8 +20,6 @@ struct CameraConfig {
     bool useActorSession = false;
     QString cameraId, cameraBody; // of the camera that the operator has chosen
     QString cardBody;             // of the camera whose test shot has reached its card and this computer
-    // Of the one on the network that somebody has chosen. It stays so while others serve the guests.
-    QString networkName, networkBody;
 
     bool operator==(const CameraConfig &) const = default;
 };

@@ -2,13 +2,12 @@
 
 #include <algorithm>
 
-bool isOnNetwork(const QString &cameraId) { return cameraId.startsWith("ptpip:"); }
+static bool isOnNetwork(const QString &cameraId) { return cameraId.startsWith("ptpip:"); }
 
 bool mayServe(const CameraDescriptor &camera, const CameraConfig &config) {
     if (!isOnNetwork(camera.id)) return true;
-    if (!camera.body.isEmpty() && camera.body == config.cameraBody) return true; // chosen on another road
-    if (!camera.body.isEmpty() && !config.networkBody.isEmpty()) return camera.body == config.networkBody;
-    return !config.networkName.isEmpty() && camera.name == config.networkName;
+    if (!isOnNetwork(config.cameraId) || camera.name != config.cameraName) return false;
+    return camera.body.isEmpty() || config.cameraBody.isEmpty() || camera.body == config.cameraBody;
 }
 
 const CameraDescriptor *anyCamera(const CameraList &cameras) {
@@ -17,5 +16,5 @@ const CameraDescriptor *anyCamera(const CameraList &cameras) {
 }
 
 QString chosenBodyOnNetwork(const CameraConfig &config, const QString &name) {
-    return name == config.networkName ? config.networkBody : QString();
+    return isOnNetwork(config.cameraId) && name == config.cameraName ? config.cameraBody : QString();
 }

@@ -2,10 +2,9 @@
 
 #include "cameras/core/camera_config.h"
 
-bool isOnNetwork(const QString &cameraId);
-
 // Anything on the network may call itself a camera, and get the address of another. So one there serves only after
-// somebody has chosen it, and is known by its name as long as it hasn't told its serial number.
+// somebody has chosen it, and until another one serves the guests: it may be in a photographer's hands by then. It is
+// known by its name as long as it hasn't told its serial number.
 bool mayServe(const CameraDescriptor &camera, const CameraConfig &config);
 
 // The first camera that may serve without having been chosen; null: none may.

@@ -147,6 +147,21 @@ TEST_F(CanonOnTheWifi, ShootsOnWhileAnEarlierPhotoIsStuck) {
     EXPECT_NE(late[0].jpeg, next);
 }
 
+TEST_F(CanonOnTheWifi, KeepsNobodyWaitingForASlowPhoto) {
+    CanonCcapiDriver hasty(500ms);
+    QObject::connect(&hasty, &CameraDriver::photoCameLate, [this](const LatePhoto &photo) { late.push_back(photo); });
+    ASSERT_TRUE(async::wait(hasty.add("127.0.0.1", canon.port())));
+    canon.goWrong("IMG_0001 times 9 late 2000");
+    EXPECT_THROW(async::wait(hasty.capture(key, {.id = "slow"})), Problem);
+    QElapsedTimer time;
+    time.start();
+    EXPECT_FALSE(async::wait(hasty.capture(key, {.id = "next"})).isEmpty());
+    EXPECT_LT(time.elapsed(), 1500);
+    async::wait(hasty.discover());
+    ASSERT_TRUE(waitFor([this] { return late.size() == 1; })) << "now it has all the time it needs";
+    EXPECT_EQ(late[0].shotId, "slow");
+}
+
 TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShotWhateverTheWifiDoes) {
     ASSERT_TRUE(add());
     std::mt19937 random(11);

@@ -66,8 +66,9 @@ void LoginModel::submit(const QVariantMap &typed) {
     busy_ = true;
     fail({});
     async::detach(this, enter(typed), [this](const Problem &problem) {
+        const bool isUnanswered = problem.code() == HttpClient::unreachable || problem.code() == HttpClient::timedOut;
         busy_ = false;
-        fail(problem.text());
+        fail(registering_ && isUnanswered ? services_.locale.text("login_maybe_made") : problem.text());
     });
 }
 

@@ -16,33 +16,7 @@ int AlbumEvent::count(const QList<PhotoKind> &kinds) const {
     return int(count);
 }
 
-void AlbumEvent::addFolder(const QString &folder, const QStringList &batches) {
-    QSet<BatchId> &guests = folders_[folder];
-    for (const BatchId &batch : batches) {
-        sessions << batch;
-        if (!batch.startsWith("pho_")) guests << batch; // a photographer's photos may come to several booths
-    }
-}
-
-// Two folders without a common guest are two booths', whose photos have the same numbers.
-bool AlbumEvent::isOfOneBooth(const QString &photo, const QString &folder) const {
-    const QSet<BatchId> guests = folders_.value(folder);
-    for (auto other = folders_.begin(); other != folders_.end(); ++other)
-        if (photo.startsWith(other.key() + "/"))
-            return other.key() == folder || guests.isEmpty() || other->isEmpty() || guests.intersects(*other);
-    return true;
-}
-
-// The path under the photo's name. Copies of it have the same one, and another booth's photo one of its own.
-QString &AlbumEvent::placeFor(const FoundPhoto &photo, const QString &folder) {
-    QMap<QString, QString> &ofKind = photos[photo.kind];
-    const QString name = publishedName(nameOf(photo.path));
-    const qsizetype dot = name.lastIndexOf('.');
-    QString free = name;
-    for (int n = 2; ofKind.contains(free) && !isOfOneBooth(ofKind[free], folder); ++n)
-        free = name.left(dot) + "~" + QString::number(n) + name.mid(dot);
-    return ofKind[free];
-}
+QString &AlbumEvent::placeOf(const FoundPhoto &photo) { return photos[photo.kind][publishedName(nameOf(photo.path))]; }
 
 AlbumIndex::AlbumIndex(QList<AlbumFolder> folders) {
     std::stable_sort(folders.begin(), folders.end(), // or a photo could get another's address with the next scan
@@ -50,10 +24,10 @@ AlbumIndex::AlbumIndex(QList<AlbumFolder> folders) {
     for (const AlbumFolder &folder : std::as_const(folders)) {
         AlbumEvent &event = eventFor(folder.event, nameOf(folder.path), folder.date);
         event.date = std::max(event.date, folder.date);
-        event.addFolder(folder.path, folder.batches);
+        event.sessions += QSet(folder.batches.begin(), folder.batches.end());
         for (const FoundPhoto &photo : folder.photos) {
             if (!showsOnPhones(photo.path)) continue;
-            QString &path = event.placeFor(photo, folder.path);
+            QString &path = event.placeOf(photo);
             if (path.isEmpty()) path = photo.path;
         }
     }
@@ -114,8 +88,8 @@ void AlbumIndex::add(const EventManifest &event, const QString &folder, const Ba
     if (!albumKinds.contains(photo.kind) || !showsOnPhones(photo.path)) return;
     const qsizetype known = events_.size();
     AlbumEvent &changed = eventFor(event, nameOf(folder), QDateTime::currentDateTime());
-    changed.addFolder(folder, {batch});
-    changed.placeFor(photo, folder) = photo.path;
+    changed.sessions << batch;
+    changed.placeOf(photo) = photo.path;
     if (events_.size() > known) giveKeys();
 }
 
@@ -130,18 +104,18 @@ void AlbumIndex::removeEvent(const QString &eventId) {
 }
 
 void AlbumIndex::keep(const AlbumIndex &before, const QString &root) {
-    for (const AlbumEvent &event : before.events_)
-        for (auto folder = event.folders_.begin(); folder != event.folders_.end(); ++folder) {
-            if (!folder.key().startsWith(root + "/")) continue;
-            AlbumEvent &kept = eventFor(event.event, event.folder_, event.date);
-            kept.sessions |= event.sessions;
-            kept.folders_[folder.key()] = *folder;
-            for (auto kind = event.photos.begin(); kind != event.photos.end(); ++kind)
-                for (const QString &photo : *kind) {
-                    if (!photo.startsWith(folder.key() + "/")) continue;
-                    QString &path = kept.placeFor({photo, kind.key()}, folder.key());
-                    if (path.isEmpty()) path = photo;
+    for (const AlbumEvent &event : before.events_) {
+        AlbumEvent *kept = nullptr;
+        for (auto kind = event.photos.begin(); kind != event.photos.end(); ++kind)
+            for (const QString &photo : *kind) {
+                if (!photo.startsWith(root + "/")) continue;
+                if (!kept) {
+                    kept = &eventFor(event.event, event.folder_, event.date);
+                    kept->sessions |= event.sessions;
                 }
-        }
+                QString &path = kept->placeOf({photo, kind.key()});
+                if (path.isEmpty()) path = photo;
+            }
+    }
     giveKeys();
 }

@@ -17,7 +17,8 @@ struct AlbumEvent {
     QString key;         // in addresses that everybody may read: after its folder, and never with its id
     EventManifest event; // empty for some of the old ones
     QDateTime date;
-    QMap<PhotoKind, QMap<QString, QString>> photos; // their paths, by the names under which they are shared
+    // Their paths, by the names under which they are shared. Of several photos with one name, the first is shown.
+    QMap<PhotoKind, QMap<QString, QString>> photos;
     QSet<BatchId> sessions;
 
     int count(const QList<PhotoKind> &kinds) const;
@@ -25,12 +26,9 @@ struct AlbumEvent {
 
 private:
     friend class AlbumIndex;
-    void addFolder(const QString &folder, const QStringList &batches);
-    QString &placeFor(const FoundPhoto &photo, const QString &folder);
-    bool isOfOneBooth(const QString &photo, const QString &folder) const;
+    QString &placeOf(const FoundPhoto &photo);
 
-    QString folder_;                       // several events may have one of that name, on different disks
-    QMap<QString, QSet<BatchId>> folders_; // all that it has, with the batches of their guests
+    QString folder_; // several events may have one of that name, on different disks
 };
 
 // Where the name in an address leads.

@@ -200,19 +200,12 @@ WebAnswer AlbumSite::archive(const Asked &asked) {
             .streamSize = zip->size()};
 }
 
-// Two booths' photos may have one name. Which of them is called so, and which has "~2", changes with their disks: a
-// page that a guest has open still leads to their own.
+// Two booths' photos may have one name: who asks for a session's gets no other guest's.
 AlbumAccess::Answer AlbumSite::findPhoto(const Asked &asked) {
-    AlbumAccess::Answer found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
+    const AlbumAccess::Answer found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
     const std::optional<BatchId> &session = found.place.session;
-    if (found.status != 200 || !session || sessionOf(found.photo.path) == *session) return found;
-    const auto nameIn = [](const QString &path) { return publishedName(QFileInfo(path).fileName()); };
-    for (const SharedPhoto &shared : photosOf(*asked.state, found.place)) {
-        if (shared.photo.kind != found.photo.kind || nameIn(shared.path) != nameIn(found.photo.path)) continue;
-        found.photo.path = shared.path;
-        return found;
-    }
-    return {404};
+    const bool isOthers = found.status == 200 && session && sessionOf(found.photo.path) != *session;
+    return isOthers ? AlbumAccess::Answer{404} : found;
 }
 
 WebAnswer AlbumSite::thumbnail(const Asked &asked) {

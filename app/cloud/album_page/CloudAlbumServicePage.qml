@@ -78,6 +78,7 @@ PageColumn {
         active: page.model.album !== null
         sourceComponent: EventAlbumSheet {
             model: page.model.album
+            hasStore: page.model.cloud.hasStore
             visible: true
             onClosed: page.model.closeAlbum()
         }

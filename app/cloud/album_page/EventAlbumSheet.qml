@@ -8,6 +8,7 @@ Dialog {
     id: sheet
 
     required property EventAlbumModel model
+    required property bool hasStore
 
     widest: 1000
     height: Math.min(760, room.height)
@@ -55,7 +56,7 @@ Dialog {
             question: Texts.get("album_remove_question")
             consequence: Texts.get("album_remove_hint", {
                 count: sheet.model.chosen
-            })
+            }) + (sheet.hasStore ? "\n" + Texts.get("album_remove_cloud") : "")
             chosen: sheet.model.chosen
             busy: sheet.model.busy
             onAddAsked: files => sheet.model.add(files)

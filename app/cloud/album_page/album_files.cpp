@@ -75,15 +75,10 @@ static QStringList placesOf(const FoundPhoto &photo, const BatchId &batch, const
 
 // The finished prints that go with a photo of the album, which lies at these places.
 static QStringList printsWith(const FoundPhoto &photo, const QStringList &places, const BatchId &batch,
-                              const QList<FoundPhoto> &present, const GalleryPrints &gallery) {
+                              const GalleryPrints &gallery) {
     if (photo.kind == PhotoKind::Composed) return gallery.plain.values(batch) + places;
     if (photo.kind == PhotoKind::AiComposed) return gallery.styled.values(batch) + places;
-    if (photo.kind != PhotoKind::AiStyle || batch.isEmpty()) return {};
-    QStringList prints = gallery.styled.values(batch);
-    const QString eventFolder = QFileInfo(QFileInfo(photo.path).path()).path();
-    for (const FoundPhoto &print : photosOfBatch({eventFolder}, batch, {PhotoKind::AiComposed}))
-        prints += placesOf(print, batch, present);
-    return prints;
+    return {};
 }
 
 static QSet<QString> idsOf(const QStringList &prints) {
@@ -104,7 +99,7 @@ QList<PhotoRemoval> removeFromEventAlbum(const QList<FoundPhoto> &photos, const 
     for (const FoundPhoto &photo : photos) {
         PhotoRemoval removal{batchInAlbum(photo.path), photo.path, {}, {}, {}};
         const QStringList places = placesOf(photo, removal.batch, present);
-        removal.prints = printsWith(photo, places, removal.batch, present, gallery);
+        removal.prints = printsWith(photo, places, removal.batch, gallery);
         // A print in an AI style has its photo's id from the plain one, whose records are its own.
         const bool staysPlain = photo.kind != PhotoKind::Composed && gallery.plain.contains(removal.batch);
         if (!staysPlain) removal.photoIds = idsOf(removal.prints);

@@ -14,8 +14,7 @@ AddedPhotos addPhotosToEventAlbum(const QString &folder, const QStringList &file
 
 // Removes photos and videos with all that belongs to them, also from the event's folders for handing over, and with
 // their copies among `present`, all that the event has on any disk. A finished print lies among the event's `prints`
-// once more, from where guests order copies: it goes there, too, and one in an AI style with the photos that were
-// painted for it. Blocks.
+// once more, from where guests order copies: it goes there, too. Blocks.
 struct PhotoRemoval {
     BatchId batch;
     QString path;

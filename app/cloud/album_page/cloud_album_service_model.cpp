@@ -65,7 +65,7 @@ void CloudAlbumServiceModel::updateEvents() {
 }
 
 QString CloudAlbumServiceModel::publicUrl() const {
-    const Event *const running = services_.cloud.events.activeEvent();
+    const Event *const running = services_.today.event();
     const QString &address = services_.album.publicUrl();
     return running && !address.isEmpty() ? address + eventAlbumPath(running->id) : QString();
 }

@@ -6,6 +6,7 @@
 #include "cloud/codes/album_qr_model.h"
 #include "cloud/page_work.h"
 #include "cloud/vendor_cloud/vendor_cloud_model.h"
+#include "events/event_of_today.h"
 
 // An event on the album's page.
 struct SharedEvent {
@@ -50,7 +51,7 @@ class CloudAlbumServiceModel : public QObject {
     Q_PROPERTY(QString tunnel READ tunnel NOTIFY changed) // "off", "opening", "on" or "error"
     Q_PROPERTY(QString tunnelMessage READ tunnelMessage NOTIFY changed)
     Q_PROPERTY(bool hasTunnelProgram READ hasTunnelProgram NOTIFY changed)
-    Q_PROPERTY(QString publicUrl READ publicUrl NOTIFY changed) // of the running event; empty without one
+    Q_PROPERTY(QString publicUrl READ publicUrl NOTIFY changed) // of the present event; empty without one
     Q_PROPERTY(bool sharesOriginals READ sharesOriginals NOTIFY changed)
     Q_PROPERTY(QList<SharedEvent> events READ events NOTIFY eventsChanged) // the newest 20
     Q_PROPERTY(int eventCount READ eventCount NOTIFY eventsChanged)
@@ -66,6 +67,7 @@ public:
         VendorCloudModel::Services cloud;
         CloudAlbum &album;
         EventFolders &folders;
+        EventOfToday &today;
         CompositeStore &composites;
         PrinterService &printing;
         AlbumQrModel &codes;

@@ -54,13 +54,7 @@ QCoro::Task<QStringList> formerNegatives(const EventFolders &folders) {
 
 EventAlbumModel::EventAlbumModel(const Services &services, const AlbumEvent &event, const QString &name)
     : services_(services), manifest_(event.event), key_(event.key), name_(name) {
-    soon_.setSingleShot(true);
-    connect(&soon_, &QTimer::timeout, this, &EventAlbumModel::follow);
-    connect(&services_.album, &CloudAlbum::changed, this, [this] {
-        // At a party photos come all the time, and each one moves those that somebody wants to tap.
-        if (!soon_.isActive() || busy_) soon_.start(busy_ || items_.isEmpty() ? 300ms : 3s);
-    });
-    follow();
+    async::detach(this, show(), [](const Problem &) {});
 }
 
 const AlbumEvent *EventAlbumModel::event() const {
@@ -68,10 +62,6 @@ const AlbumEvent *EventAlbumModel::event() const {
         if (event.event.eventId == manifest_.eventId && (!manifest_.eventId.isEmpty() || event.key == key_))
             return &event;
     return nullptr;
-}
-
-void EventAlbumModel::follow() {
-    async::detach(this, show(), [](const Problem &) {});
 }
 
 QList<EventAlbumModel::Item> EventAlbumModel::read(const AlbumEvent &event) {
@@ -96,6 +86,12 @@ QCoro::Task<> EventAlbumModel::show() {
     if (!self || reading != reading_) co_return;
     loading_ = false;
     replace(items);
+}
+
+QCoro::Task<> EventAlbumModel::readAnew() {
+    const QPointer self = this;
+    co_await services_.album.rescan();
+    if (self) co_await show();
 }
 
 // The list keeps its place: only what lies between the first and the last difference is new.
@@ -149,7 +145,7 @@ void EventAlbumModel::tap(int row) {
     emit changed();
 }
 
-void EventAlbumModel::refresh() { work(this, busy_, services_.album.rescan(), services_.notices); }
+void EventAlbumModel::refresh() { work(this, busy_, readAnew(), services_.notices); }
 
 void EventAlbumModel::removeChosen() {
     QList<FoundPhoto> photos;
@@ -169,7 +165,7 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     if (event) negatives << expandHome(event->negativeFolder);
     QStringList prints;
     const bool mayHavePrints = std::any_of(photos.begin(), photos.end(), [](const FoundPhoto &photo) {
-        return QList{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::AiStyle}.contains(photo.kind);
+        return photo.kind == PhotoKind::Composed || photo.kind == PhotoKind::AiComposed;
     });
     if (event && mayHavePrints) {
         auto finding = services.composites.compositesOf(eventId);
@@ -201,13 +197,10 @@ QCoro::Task<> EventAlbumModel::removeNow(QList<FoundPhoto> photos) {
     const QString problem = co_await forgetting;
     if (!self) co_return;
     chosen_.clear();
-    co_await services_.album.rescan();
-    if (!self) co_return;
-    auto erasing = services.uploads.eraseRemoved();
-    const bool isErased = co_await erasing;
+    co_await readAnew();
     if (!self) co_return;
     if (!problem.isEmpty()) throw Problem(problem);
-    if (left.isEmpty()) co_return tell(isErased ? "album_removed" : "album_removed_here", removed);
+    if (left.isEmpty()) co_return tell("album_removed", removed);
     const qsizetype named = std::min<qsizetype>(left.size(), 3);
     QString files = left.first(named).join("、");
     if (named < left.size()) files += QStringLiteral(" … +%1").arg(left.size() - named);
@@ -229,7 +222,7 @@ QCoro::Task<> EventAlbumModel::addNow(QStringList files) {
     auto copying = async::inOwnThread(copy);
     const AddedPhotos added = co_await copying;
     if (!self) co_return;
-    co_await services_.album.rescan();
+    co_await readAnew();
     if (!self) co_return;
     if (added.problem.isEmpty()) co_return tell(added.count > 0 ? "album_added" : "album_none_added", added.count);
     const LocaleService &locale = services_.locale;

@@ -9,8 +9,8 @@
 
 #include <QAbstractListModel>
 
-// The files that one event shares from this booth, for the operator to add to and to take away from. It follows the
-// album; the phones that have a photo keep it.
+// The files that one event shares from this booth, for the operator to add to and to take away from; the phones that
+// have a photo keep it. They are read when it opens, on request and after each change here.
 class EventAlbumModel : public QAbstractListModel {
     Q_OBJECT
     QML_ELEMENT
@@ -37,7 +37,7 @@ public:
     int count() const { return int(items_.size()); }
     int chosen() const { return int(chosen_.size()); }
 
-    Q_INVOKABLE void refresh(); // looks at the disks
+    Q_INVOKABLE void refresh();
     Q_INVOKABLE void tap(int row);
     Q_INVOKABLE void removeChosen();
     Q_INVOKABLE void add(const QStringList &files);
@@ -58,8 +58,8 @@ private:
     };
     static QList<Item> read(const AlbumEvent &event);
     const AlbumEvent *event() const; // as the album has it now
-    void follow();
     QCoro::Task<> show();
+    QCoro::Task<> readAnew(); // looks at the disks
     void replace(const QList<Item> &items);
     QCoro::Task<> removeNow(QList<FoundPhoto> photos);
     QCoro::Task<> addNow(QStringList files);
@@ -72,5 +72,4 @@ private:
     QSet<QString> chosen_; // paths
     bool loading_ = true, busy_ = false;
     int reading_ = 0; // the latest one wins
-    QTimer soon_;
 };

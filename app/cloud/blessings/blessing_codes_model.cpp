@@ -53,34 +53,19 @@ void BlessingCodesModel::makeTableCodes(const QString &count, const QString &pre
     if (guestUrl().isEmpty() || making_ || saving_) return;
     making_ = true;
     emit changed();
-    async::detach(this, makeNow(number, prefix.trimmed()), [this](const Problem &) {
+    async::detach(this, makeNow(number, prefix.trimmed()), [this](const Problem &problem) {
+        const bool isRefused = VendorApi::refusalStatus(problem) != 0;
         making_ = false;
-        emit changed();
-        fail(text("blessing_tables_not_made"));
+        fail(text(isRefused ? "blessing_tables_not_made" : "blessing_tables_maybe_made"));
+        retry(); // whoever made them again would have twice as many
     });
 }
 
-// If the line breaks before the answer, they may be there: whoever made them again would have twice as many.
 QCoro::Task<> BlessingCodesModel::makeNow(int count, QString prefix) {
     const QPointer self = this;
     auto making = services_.videos.makeTableCodes(subject_.eventId, count, prefix);
-    BlessingVideos::MadeCodes codes;
-    std::optional<Problem> problem;
-    try {
-        codes = co_await making;
-    } catch (const ServerAway &caught) {
-        if (!caught.wasAsked) throw;
-        problem = caught;
-    }
+    const BlessingVideos::MadeCodes codes = co_await making;
     if (!self) co_return;
-    if (problem) {
-        services_.videos.retryNow();
-        auto asking = services_.videos.tableCodes(subject_.eventId);
-        const QList<TableCode> known = co_await asking;
-        if (!self) co_return;
-        codes = {int(known.size()) - entry_.tableCodes, int(known.size())};
-        if (codes.made <= 0) throw Problem(*problem);
-    }
     making_ = false;
     entry_.tableCodes = codes.all;
     emit changed();

@@ -88,30 +88,14 @@ QCoro::Task<> AccountService::signIn(QString phone, Secret password) {
                   .body = {{"phone", phone.trimmed()}, {"password", password.reveal()}}});
 }
 
-// If the line breaks before the answer, the account may be there: then its password opens it.
 QCoro::Task<> AccountService::signUp(QString phone, Secret password, QString storeName, QString code) {
-    const VendorCall call{.method = "POST",
-                          .path = "/api/store/register",
-                          .body = {{"phone", phone.trimmed()},
-                                   {"password", password.reveal()},
-                                   {"storeName", storeName.trimmed()},
-                                   {"smsCode", code.trimmed()}},
-                          .once = true};
-    auto making = enter(call);
-    std::optional<Problem> problem;
-    try {
-        co_await making;
-        co_return;
-    } catch (const Problem &caught) {
-        problem = caught;
-    }
-    if (problem->code() != HttpClient::unreachable && problem->code() != HttpClient::timedOut) throw Problem(*problem);
-    auto entering = signIn(phone, password);
-    try {
-        co_await entering;
-    } catch (const Problem &) {
-        throw Problem(*problem);
-    }
+    return enter({.method = "POST",
+                  .path = "/api/store/register",
+                  .body = {{"phone", phone.trimmed()},
+                           {"password", password.reveal()},
+                           {"storeName", storeName.trimmed()},
+                           {"smsCode", code.trimmed()}},
+                  .once = true});
 }
 
 QCoro::Task<> AccountService::enter(VendorCall call) {

@@ -67,6 +67,13 @@ TEST_F(AccountPagesTest, ANewBoothOpensWhenSomebodySignsIn) {
     ASSERT_TRUE(page::click(view_, "loginNew"));
     ASSERT_TRUE(page::click(view_, "loginSendCode"));
     ASSERT_TRUE(waitFor([&] { return entry.login()->codePause() > 0; }));
+    server_->fault("/api/store/register", "lost"); // the account may be there all the same
+    entry.login()->submit({{"phone", server_->phone()},
+                           {"password", "secret"},
+                           {"name", "花好月圆"},
+                           {"code", "123456"},
+                           {"agreed", true}});
+    EXPECT_TRUE(waitFor([&] { return entry.login()->problem() == locale_.text("login_maybe_made"); }));
     EXPECT_TRUE(page::savePicture(view_, "entry_new_account"));
     ASSERT_TRUE(page::click(view_, "read-agreement"));
     ASSERT_TRUE(page::click(view_, "documentClose"));

@@ -118,10 +118,11 @@ protected:
                                             booth_.uploads, booth_.reports, booth_.events,  locale_,
                                             notices_,       navigator_};
     BlessingVideos blessings_{booth_.api, booth_.http};
+    EventOfToday today_{booth_.events, booth_.folders};
     CompositeStore composites_{booth_.events, booth_.folders, booth_.numbering, booth_.folder};
-    const CloudAlbumServiceModel::Services services_{
-        cloud_,    album_, booth_.folders, composites_,
-        printing_, codes_, blessings_,     [this](const QString &cue) { cues_ << cue; }};
+    const CloudAlbumServiceModel::Services services_{cloud_, album_,      booth_.folders,
+                                                     today_, composites_, printing_,
+                                                     codes_, blessings_,  [this](const QString &cue) { cues_ << cue; }};
 };
 
 } // namespace
@@ -292,6 +293,8 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
         QDir().mkpath(record + "/in the way");
     }
     ASSERT_TRUE(page::click(view, "removePhotos"));
+    ASSERT_TRUE(page::placeOf(view, "dialogConfirm"));
+    EXPECT_TRUE(page::savePicture(view, "album_remove_question"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
     ASSERT_TRUE(waitFor([&] { return model.album()->count() == 2; }));
     EXPECT_EQ(model.album()->chosen(), 0);
@@ -394,20 +397,28 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
         EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(key)));
     EXPECT_EQ(history.printedCopies(event.id), 3);
 
-    // The print in an AI style goes with the photo that was painted for it. The plain one prints again.
-    const QString plain = printed("plain", {}, others);
-    keep(other, picture("blue"), "ai");
+    // The print in an AI style stays without the photos that were painted for it. When it goes, the plain one stays.
+    const QString plain = printed("plain", {}, others), painted = keep(other, picture("blue"), "ai"),
+                  orderOfPainted = order(painted);
     for (const PhotoGroup &group : {guest, other})
         for (PhotoKind kind : {PhotoKind::AiStyle, PhotoKind::AiComposed})
             async::wait(booth_.archive.save(group, {.content = picture("blue"), .kind = kind}));
-    async::wait(album_.rescan());
+    album.refresh();
     ASSERT_TRUE(waitFor([&] { return album.count() == 5; }));
-    for (int styled : {3, 4}) // after the finished prints
-        album.tap(styled);
-    album.removeChosen();
-    ASSERT_TRUE(waitFor([&] { return album.count() == 1 && !album.property("busy").toBool(); }));
+    const auto remove = [&](int first,
+                            int second) { // they follow the plain print: two finished ones, two painted photos
+        const int left = album.count() - 2;
+        album.tap(first);
+        album.tap(second);
+        album.removeChosen();
+        return waitFor([&] { return album.count() == left && !album.property("busy").toBool(); });
+    };
+    ASSERT_TRUE(remove(3, 4));
+    EXPECT_EQ(async::wait(composites_.compositesOf(event.id)).size(), 3);
+    EXPECT_FALSE(history.byKey(orderOfPainted)->isOver());
+    ASSERT_TRUE(remove(1, 2));
     EXPECT_EQ(async::wait(composites_.compositesOf(event.id)), QStringList{others});
-    EXPECT_TRUE(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::AiStyle, PhotoKind::AiComposed}).isEmpty());
+    EXPECT_EQ(history.byKey(orderOfPainted)->status, PrintJobStatus::Cancelled);
     EXPECT_TRUE(canPrintFrom(booth_.history, *history.byKey(plain)));
 
     // A guest's photo also leaves the stick that was the event's folder for handing over before.
@@ -415,7 +426,7 @@ TEST_F(AlbumScreensTest, ADeletedPrintLeavesTheGalleryAndThePrinters) {
     async::wait(booth_.folders.notePlace(stick.path(), "/media"));
     const QString shot = async::wait(booth_.archive.save(guest, {.content = picture("red")})).path;
     replaceFile(negativeOf(shot, stick.path()), picture("red"));
-    async::wait(album_.rescan());
+    album.refresh();
     ASSERT_TRUE(waitFor([&] { return album.count() == 2; }));
     album.tap(1);
     album.removeChosen();
@@ -445,10 +456,8 @@ TEST_F(AlbumScreensTest, ADeletedPhotoIsGoneFromEveryCopyOfItsDisk) {
 
     async::wait(booth_.backfill.run());
     EXPECT_EQ(async::wait(album_.countPhotos(event.id)), 2);
-    EXPECT_EQ(booth_.uploads.count(UploadStatus::Success), 2);
-    EXPECT_EQ(booth_.uploads.count(UploadStatus::Pending) + booth_.uploads.count(UploadStatus::Uploading), 0);
-    const QStringList inCloud = photosIn(*server_).keys();
-    EXPECT_EQ(inCloud.filter(guest.batch).size(), 2) << inCloud.join(' ').toStdString();
+    EXPECT_EQ(booth_.uploads.count(UploadStatus::Success), 3) << "the cloud keeps it";
+    EXPECT_EQ(photosIn(*server_).keys().filter(guest.batch).size(), 3);
 }
 
 TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {

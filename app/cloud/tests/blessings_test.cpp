@@ -107,6 +107,7 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     codes->makeTableCodes("1", "A:");
     ASSERT_TRUE(waitFor([&] { return codes->tableCodes() > 2; }));
     EXPECT_EQ(codes->tableCodes(), 3);
+    EXPECT_EQ(notices_.text(), locale_.text("blessing_tables_maybe_made"));
     ASSERT_TRUE(page::click(view, "saveTableCodes"));
     const QString saved = folder_.filePath("Downloads/祝福视频桌码_王小明 & 李小红 婚礼_" + codes->shortCode());
     ASSERT_TRUE(waitFor([&] { return notices_.text().endsWith(saved); })) << notices_.text().toStdString();
@@ -193,8 +194,8 @@ TEST_F(BlessingsTest, AServerThatIsAwayIsNotAnEmptyOne) {
 TEST_F(BlessingsTest, OnlyTheChosenVideoIsPublished) {
     const BlessingEntry entry = async::wait(blessings_.entry("evt-choice", "婚礼"));
     const QString files[] = {folder_.filePath("first.mp4"), folder_.filePath("second.mp4")};
-    for (const QString &file : files)
-        replaceFile(file, "    ftyp" + QByteArray(4'000'000, 'x') + file.toUtf8());
+    for (const QString &file : files) // the first one takes long
+        replaceFile(file, "    ftyp" + QByteArray(file == files[0] ? 4'000'000 : 40'000, 'x') + file.toUtf8());
     QProcess phone;
     phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/choose_again_on_phone.js",

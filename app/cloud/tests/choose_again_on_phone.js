@@ -8,8 +8,6 @@ phones.run(phones.onPhone('new', {isWeChat: true}, async phone => {
     const {page} = phone;
     const choose = async file => (await page.$('.files')).uploadFile(file);
     const line = await page.target().createCDPSession();
-    const upload = speed => line.send('Network.emulateNetworkConditions',
-        {offline: false, latency: 10, downloadThroughput: speed, uploadThroughput: speed});
     await page.goto(address);
     await line.send('Network.enable');
 
@@ -18,12 +16,12 @@ phones.run(phones.onPhone('new', {isWeChat: true}, async phone => {
     assert.equal(await page.$eval('.send', send => send.hidden), true);
     await phone.tap('.review .again');
 
-    await upload(200000);
+    await line.send('Network.emulateNetworkConditions',
+        {offline: false, latency: 10, downloadThroughput: 200000, uploadThroughput: 200000});
     await choose(first);
     await phone.tap('.send');
     await phone.until(() => parseFloat(document.querySelector('.bar i').style.width) > 5);
     await phone.tap('.review .again');
-    await upload(1e8);
     await choose(second);
     console.log('the second one');
     await new Promise(resolve => process.stdin.once('data', resolve));

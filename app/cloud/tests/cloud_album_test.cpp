@@ -117,32 +117,28 @@ TEST(AlbumIndex, NoEventAnswersToTheNameOfTwoFolders) {
     EXPECT_EQ(next.find("Anna")->event->event.eventId, "evt-9");
 }
 
-// Both booths count from D0001, and after the party their folders lie side by side. The photo folder was copied to a
-// larger disk, and the former one is still there.
-TEST(AlbumIndex, HasThePhotosOfBothBoothsAndEachOnce) {
+// The photo folder was copied to a larger disk, and the former one is still there.
+TEST(AlbumIndex, ShowsTheFirstPhotoOfANameUntilTheBoothSavesIt) {
     const EventManifest wedding{"evt-1", "Anna"};
-    const auto photo = [](const QString &folder) {
-        return FoundPhoto{folder + "/合成图/D0001.jpg", PhotoKind::Composed};
+    const auto photo = [](const QString &disk) {
+        return FoundPhoto{disk + "/Anna/合成图/D0001.jpg", PhotoKind::Composed};
     };
-    const auto folder = [&](const QString &path, const QStringList &batches) {
-        return AlbumFolder{path, QDateTime::currentDateTime(), wedding, {photo(path)}, batches};
+    const auto folder = [&](const QString &disk) {
+        return AlbumFolder{disk + "/Anna", QDateTime::currentDateTime(), wedding, {photo(disk)}, {"20260101_120000"}};
     };
-    const QString photographers = photoIdFor("which came to both");
-    AlbumIndex index({folder("/new/Anna", {"20260101_120000", "20260101_130000", photographers}),
-                      folder("/old/Anna", {"20260101_120000"}),
-                      folder("/new/Anna_B", {"20260101_120001", photographers})});
-    const auto shown = [](const AlbumIndex &in) { return in.events().first().photos.value(PhotoKind::Composed); };
-    const QMap<QString, QString> both{{"D0001.jpg", photo("/new/Anna").path},
-                                      {"D0001~2.jpg", photo("/new/Anna_B").path}};
-    EXPECT_EQ(shown(index), both);
-    index.add(wedding, "/new/Anna", "20260101_120000", photo("/new/Anna")); // made anew
-    index.remove(wedding, photo("/old/Anna"));
-    EXPECT_EQ(shown(index), both);
+    const auto shown = [](const AlbumIndex &in) { return in.events().value(0).photos.value(PhotoKind::Composed); };
+    const auto only = [&](const QString &disk) { return QMap<QString, QString>{{"D0001.jpg", photo(disk).path}}; };
+    AlbumIndex index({folder("/new"), folder("/old")});
+    EXPECT_EQ(shown(index), only("/new"));
+    index.add(wedding, "/old/Anna", "20260101_120000", photo("/old"));
+    EXPECT_EQ(shown(index), only("/old"));
+    index.remove(wedding, photo("/new"));
+    EXPECT_EQ(shown(index), only("/old"));
+
     AlbumIndex next; // the disk was pulled
-    next.keep(index, "/new");
-    EXPECT_EQ(shown(next), both);
-    index.remove(wedding, photo("/new/Anna"));
-    EXPECT_EQ(shown(index).keys(), QStringList{"D0001~2.jpg"});
+    next.keep(index, "/old");
+    EXPECT_EQ(shown(next), only("/old"));
+    EXPECT_TRUE(next.find("20260101_120000"));
 }
 
 // Whoever has read the list in the venue must not get into a party from home, for ever.
@@ -197,7 +193,7 @@ TEST(AlbumSite, TheWayBackFromOutsideLeadsToThePagesEvent) {
     EXPECT_EQ(shown(AlbumDoor::Venue, "/e/Bea")["archive"], "Bea") << "all of it at once";
 }
 
-// Both booths count from D0001, and the order of their disks changes.
+// Both booths count from D0001, and their folders lie side by side.
 TEST(AlbumSite, AnOpenPageLeadsToNoOtherGuestsPhoto) {
     const QTemporaryDir folder;
     const auto folderOf = [&](const QString &disk, const BatchId &guest) {
@@ -209,12 +205,12 @@ TEST(AlbumSite, AnOpenPageLeadsToNoOtherGuestsPhoto) {
     };
     const AlbumFolder own = folderOf("own", "20260101_120000"), other = folderOf("other", "20260101_120001");
     AlbumSite site(folder.filePath("thumbnails"));
-    for (const QList<AlbumFolder> &disks : {QList{own, other}, QList{other, own}}) {
-        site.show({AlbumIndex(disks), {}, {}});
-        for (const QByteArray name : {"D0001.jpg", "D0001~2.jpg"})
-            EXPECT_EQ(site.answer(AlbumDoor::Venue, {"/p/evt-1~20260101_120000/composed/" + name, "phone"}).file,
-                      own.photos.first().path);
-    }
+    const auto opened = [&](const QList<AlbumFolder> &folders) {
+        site.show({AlbumIndex(folders), {}, {}});
+        return site.answer(AlbumDoor::Venue, {"/p/evt-1~20260101_120000/composed/D0001.jpg", "phone"});
+    };
+    EXPECT_EQ(opened({own, other}).file, own.photos.first().path);
+    EXPECT_EQ(opened({other, own}).status, 404);
 }
 
 // Each reads all photos of a party from the disk on which new ones are being saved.

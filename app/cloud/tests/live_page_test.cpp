@@ -108,34 +108,12 @@ TEST_F(LivePageTest, WaitsForItsEventsStore) {
         waitFor([&] { return live->isPublished(guest.batch) && booth->uploads.count(UploadStatus::Success) == 1; }));
 }
 
-// The event's album has the group before its first photo is up, and nothing of what the booth has removed.
-TEST_F(LivePageTest, KnowsItsEventAndForgetsWhatIsGone) {
+// The event's album has the group before its first photo is up.
+TEST_F(LivePageTest, KnowsItsEventFromTheStart) {
     const PhotoGroup guest = booth->guest(booth->add("婚礼"));
     live->begin(guest);
     ASSERT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
-    const auto read = [&](const char *name) {
-        const QByteArray text = async::wait(booth->storage.read("events/" + guest.batch + name));
-        return QJsonDocument::fromJson(text).object();
-    };
     const QString manifest = "events/" + guest.batch + "/event.json"; // comes after the page
     ASSERT_TRUE(waitFor([&] { return async::wait(booth->storage.keys(manifest)).contains(manifest); }));
-    EXPECT_EQ(read("/event.json")["eventId"], guest.event.eventId);
-
-    const auto save = [&](const char *content, PhotoKind kind) {
-        async::wait(booth->archive.save(guest, {.content = content, .kind = kind}));
-    };
-    save("a photo that was given up", PhotoKind::Beauty);
-    save("the print", PhotoKind::Composed);
-    const auto listed = [&] { return read("/meta.json")["photos"].toArray().size(); };
-    ASSERT_TRUE(waitFor([&] { return listed() == 2; }));
-    async::wait(booth->archive.clear(guest, PhotoKind::Beauty));
-    EXPECT_TRUE(waitFor([&] { return listed() == 1; }));
-
-    live->end();
-    ASSERT_TRUE(waitFor([&] { return !read("/meta.json")["live"].toBool(true); }));
-    async::wait(booth->archive.clear(guest, PhotoKind::Composed));
-    close(); // before the page could be written
-    open();
-    emit booth->uploads.restored();
-    EXPECT_TRUE(waitFor([&] { return listed() == 0; }));
+    EXPECT_EQ(QJsonDocument::fromJson(async::wait(booth->storage.read(manifest)))["eventId"], guest.event.eventId);
 }

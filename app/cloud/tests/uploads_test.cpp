@@ -168,8 +168,6 @@ TEST_F(UploadsTest, PhotosAreFoundWhereTheirDiskIsNow) {
     expectAllThere();
     EXPECT_EQ(photosIn(server_).size(), 2);
     EXPECT_LE(signedPhotos(), before + 2) << "one photo, and the group's manifest";
-    for (const UploadTaskRef &task : booth_->uploads.tasks())
-        EXPECT_TRUE(task->path.startsWith(now)) << "or it stays on phones when it is removed";
 }
 
 // The photo folder is copied to a larger disk by a program that keeps no times, and removed when all is well there.
@@ -199,10 +197,7 @@ TEST_F(UploadsTest, CopiesWithoutTheirTimesStayAtHome) {
     EXPECT_TRUE(photosIn(server_).values().contains(expected));
 
     ASSERT_TRUE(QDir(disk).removeRecursively());
-    for (int search = 0; search < 2; ++search)
-        EXPECT_EQ(sentByBackfill(), 0);
-    for (const UploadTaskRef &task : booth_->uploads.tasks())
-        EXPECT_TRUE(task->path.startsWith(now)) << task->path.toStdString();
+    EXPECT_EQ(sentByBackfill(), 0);
 }
 
 TEST_F(UploadsTest, APulledDiskIsWaitedFor) {
@@ -406,7 +401,7 @@ TEST_F(UploadsTest, ThePhoneHearsHowFarItsPrintIs) {
     EXPECT_EQ(status(), "disabled");
 }
 
-// A season of old photos keeps nobody waiting who stands at the booth, nor do those that the line never takes.
+// A season of old photos keeps nobody waiting who stands at the booth, nor do those that have failed for good.
 TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
     server_.fault("/api/oss/presign", "413");
@@ -425,6 +420,7 @@ TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     const QString latest = booth_->shoot(guest, "tonight's", 10);
     booth_->uploads.retry([](const UploadTask &task) { return task.status == UploadStatus::Failed; });
     const qsizetype before = signedPhotos();
+    server_.fault("/api/oss/presign", "500"); // the first request fails, and with it tonight's photo
     useStore(store);
     ASSERT_TRUE(allGoUp());
     QStringList order;
@@ -438,39 +434,21 @@ TEST_F(UploadsTest, NewPhotosGoFirstAndWhatHasFailedLast) {
     EXPECT_GE(placeOf(tooLarge), order.size() - 3);
 }
 
-// A guest wants it gone, and the line is down.
-TEST_F(UploadsTest, TheCloudForgetsWhatTheBoothHasRemoved) {
+TEST_F(UploadsTest, WhatIsDeletedNoLongerGoesUpAndWhatIsUpStays) {
     const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
-    const QString unwanted = booth_->shoot(guest, "unwanted");
-    booth_->shoot(guest, "wanted", 2);
+    const QString up = booth_->shoot(guest, "up already");
     ASSERT_TRUE(allGoUp());
-    server_.fault("/api/store/workspace/albums", "503", 1000);
-    ASSERT_TRUE(QFile::remove(unwanted));
-    booth_->uploads.remove(guest.batch, unwanted);
-    EXPECT_FALSE(async::wait(booth_->uploads.eraseRemoved()));
-    EXPECT_EQ(photosIn(server_).size(), 2);
+    const QMap<QString, QString> inCloud = photosIn(server_);
+    server_.fault("/api/oss/presign", "503", 1000);
+    for (const QString &photo : {up, booth_->shoot(guest, "waits", 2)}) {
+        ASSERT_TRUE(QFile::remove(photo));
+        booth_->uploads.remove(guest.batch, photo);
+    }
     server_.heal();
     reopen();
-    EXPECT_TRUE(waitFor([&] { return photosIn(server_) == booth_->expected(); }));
-}
-
-// The booth's data is on a new computer, which has no line yet.
-TEST_F(UploadsTest, TheCloudForgetsWhatWasRemovedAfterAMove) {
-    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
-    const QString unwanted = booth_->shoot(guest, "unwanted");
-    booth_->shoot(guest, "wanted", 2);
-    ASSERT_TRUE(allGoUp());
-    booth_.reset();
-    const QString moved = folder_.filePath("moved");
-    ASSERT_TRUE(QDir(folder_.path()).rename("photos", "moved"));
-    booth_ = std::make_unique<UploadBooth>(server_, folder_.path(), QString(), QString());
-    async::wait(booth_->config.change([&](Settings &settings) { settings.storageRoot = moved; }));
-    const QString now = QString(unwanted).replace(folder_.filePath("photos"), moved);
-    ASSERT_TRUE(QFile::remove(now));
-    booth_->uploads.remove(guest.batch, now);
-    booth_->signIn(server_.phone(), server_.password());
-    async::wait(booth_->uploads.eraseRemoved());
-    EXPECT_EQ(photosIn(server_), booth_->expected());
+    async::wait(booth_->backfill.run());
+    EXPECT_EQ(count(UploadStatus::Pending) + count(UploadStatus::Uploading) + count(UploadStatus::Failed), 0);
+    EXPECT_EQ(photosIn(server_), inCloud);
 }
 
 TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {

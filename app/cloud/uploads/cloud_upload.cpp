@@ -18,7 +18,7 @@ void waitAgain(UploadTask &task) {
     task.status = Status::Pending;
     task.progress = task.retries = 0;
     task.error = task.pauseReason = QString();
-    task.isGone = task.isToErase = false;
+    task.isGone = false;
 }
 
 void settle(UploadTask &task) {
@@ -218,54 +218,13 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     wake();
 }
 
-void CloudUpload::setPlace(const UploadTask &known, const QString &path, qint64 fileTime) {
-    const UploadTaskRef now = uploads_.find(known.key);
-    if (!now || now->path != known.path) return; // it was saved anew meanwhile
-    changeAndSave(known.key, [&](UploadTask &task) {
-        task.path = path;
-        task.fileTime = fileTime;
-    });
-}
-
 void CloudUpload::remove(const BatchId &batch, const QString &path) {
     for (const UploadTaskRef &task : tasksOf(batch)) {
-        if (placeInEvent(task->path) != placeInEvent(path)) continue;
-        const auto active = active_.find(task->key);
-        const bool mayBeThere = task->isInStorage() || active != active_.end() || task->turn == UploadTurn::Last;
-        changeAndSave(task->key, [mayBeThere](UploadTask &task) {
-            leaveOut(task);
-            task.isToErase = mayBeThere;
-        });
-        if (active != active_.end()) active->second.request_stop();
-        emit attempted(batch); // its guest's page mustn't show it any more
+        if (task->status == Status::Success || placeInEvent(task->path) != placeInEvent(path)) continue;
+        changeAndSave(task->key, leaveOut);
+        if (const auto active = active_.find(task->key); active != active_.end()) active->second.request_stop();
+        emit leftOut(batch);
     }
-}
-
-QCoro::Task<bool> CloudUpload::eraseRemoved() {
-    return erasures_.run([this] { return eraseNow(); });
-}
-
-QCoro::Task<bool> CloudUpload::eraseNow() {
-    QMap<QString, QStringList> photos; // by event
-    bool isAllGone = true;
-    for (const UploadTaskRef &task : tasks()) {
-        if (!task->isToErase) continue;
-        const bool isPossible = api_.isCloudReady() && isOurs(task->eventId) && !active_.contains(task->key);
-        if (isPossible) photos[task->eventId] << task->key;
-        isAllGone &= isPossible;
-    }
-    for (const QStringList &keys : std::as_const(photos))
-        leaving_ += QSet(keys.begin(), keys.end());
-    for (auto event = photos.cbegin(); event != photos.cend(); ++event) {
-        auto erasing = sender_.erase(event.key(), *event);
-        const QStringList gone = co_await erasing;
-        for (const QString &key : gone)
-            if (uploads_.find(key)->isToErase) changeAndSave(key, [](UploadTask &task) { task.isToErase = false; });
-        isAllGone &= gone.size() == event->size();
-    }
-    leaving_.clear();
-    wake();
-    co_return isAllGone;
 }
 
 bool CloudUpload::isChosen(const QString &kind) const {
@@ -349,8 +308,7 @@ QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isCompos
 void CloudUpload::wake() {
     if (rest_.isActive() || !isRestored_ || !blockingMessage_.isEmpty()) return;
     while (active_.size() < mostAtOnce && api_.isCloudReady()) {
-        const UploadTaskRef next = uploads_.nextPending(
-            [this](const QString &key) { return active_.contains(key) || leaving_.contains(key); });
+        const UploadTaskRef next = uploads_.nextPending([this](const QString &key) { return active_.contains(key); });
         if (!next) return;
         active_[next->key];
         async::detach(this, upload(next->key), [](const Problem &) {});
@@ -418,7 +376,6 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
         const std::chrono::seconds pause(2 << task->retries);
         log(QStringLiteral("⚠️ %1 失败，%2s后重试 (%3)").arg(key).arg(pause.count()).arg(problem.logged()));
         change(key, [&problem](UploadTask &task) {
-            task.turn = UploadTurn::Last;
             ++task.retries;
             task.error = problem.text();
         });

@@ -22,10 +22,7 @@ public:
     bool isRestored() const { return isRestored_; }
 
     void add(const SavedPhoto &photo) override;
-    void remove(const BatchId &batch, const QString &path) override;
-    // Has the storage forget what the booth has removed. False if something is still there, for a later call:
-    // UploadWatch's at the latest.
-    QCoro::Task<bool> eraseRemoved();
+    void remove(const BatchId &batch, const QString &path) override; // what is up stays there
 
     // A photo whose file is new, or new again.
     struct Photo {
@@ -35,8 +32,6 @@ public:
         UploadTurn turn = UploadTurn::Usual;
     };
     void enqueueUpload(const Photo &photo);
-    // The photo lies elsewhere now, maybe as a copy with another time. Whoever removes it names it by that path.
-    void setPlace(const UploadTask &known, const QString &path, qint64 fileTime);
 
     const QList<UploadTaskRef> &tasks() const { return uploads_.tasks(); }
     QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }
@@ -78,7 +73,7 @@ signals:
     void retried();                       // by people
     void queued(const BatchId &batch);    // a photo of it waits, for the first time or once more
     void attempted(const BatchId &batch); // an upload of it has ended, one way or the other
-    void leftOut(const BatchId &batch);   // photos of it no longer wait: the operator has taken their kind back
+    void leftOut(const BatchId &batch);   // photos of it no longer wait: deleted, or of a kind that stays at home
 
 private:
     using Edit = std::function<void(UploadTask &)>;
@@ -97,7 +92,6 @@ private:
     QCoro::Task<> upload(QString key);
     void conclude(const QString &key, const Problem &problem);
     void leave(const QString &key);
-    QCoro::Task<bool> eraseNow();
 
     VendorApi &api_;
     const AppConfig &config_;
@@ -113,8 +107,6 @@ private:
     QSet<QString> unsaved_;
     std::map<QString, std::stop_source> active_; // the uploads that hold a place, by key
     QSet<QString> rewritten_;                    // those of them whose file is new again
-    QSet<QString> leaving_;                      // the storage is forgetting them: who comes back waits for that
-    async::Chain erasures_;
     QHash<BatchId, QString> refused_;
     QTimer news_, rest_;
 };

@@ -1,7 +1,6 @@
 #include "cloud/uploads/photo_sender.h"
 
 #include "base/worker.h"
-#include "cloud/core/workspace_albums.h"
 
 #include <QDir>
 
@@ -79,32 +78,4 @@ QCoro::Task<PhotoSender::Sent> PhotoSender::send(UploadTask task, bool isFirst, 
     auto again = lookAt(task.path);
     const FileFacts now = co_await again;
     co_return Sent{file.time, now.time != file.time};
-}
-
-QCoro::Task<QStringList> PhotoSender::erase(QString eventId, QStringList keys) {
-    WorkspaceAlbums albums(api_);
-    QStringList gone;
-    QList<QStringList> wishes{keys};
-    while (!wishes.isEmpty()) {
-        const QStringList wish = wishes.takeFirst();
-        auto removing = albums.remove(eventId, wish);
-        std::optional<Problem> problem;
-        try {
-            co_await removing;
-        } catch (const Problem &error) {
-            problem = error;
-        }
-        const bool isMissing = problem && VendorApi::refusalStatus(*problem) == 404;
-        if (problem && !isMissing) {
-            qWarning().noquote() << "[CloudUpload] ⚠️ 云端照片待删除:" << problem->logged();
-            break;
-        }
-        if (!isMissing || wish.size() == 1) {
-            gone << wish;
-            continue;
-        }
-        for (const QString &key : wish) // one of them wasn't there, and nobody knows about the others
-            wishes << QStringList{key};
-    }
-    co_return gone;
 }

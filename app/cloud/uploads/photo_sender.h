@@ -22,9 +22,6 @@ public:
     QCoro::Task<Sent> send(UploadTask task, bool isFirst, std::function<void(double part)> progress,
                            std::stop_token stop);
 
-    // The storage forgets these photos of an event. Returns those that aren't there any more.
-    QCoro::Task<QStringList> erase(QString eventId, QStringList keys);
-
     GroupManifests &manifests() { return manifests_; }
 
 private:

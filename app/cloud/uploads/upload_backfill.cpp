@@ -16,61 +16,42 @@ bool goesUp(const QString &path) {
 
 qint64 timeOf(const QString &path) { return QFileInfo(path).lastModified().toMSecsSinceEpoch(); }
 
-// The storage has this file already, or will get it.
+// What is up goes up again only if its file is newer; at another path it is a copy. What isn't up goes up from where it
+// lies now.
 bool isCaredFor(const UploadTask &task, const QString &path) {
+    const bool isItsFile = task.path == path;
     if (task.isGone) return false;
-    const bool isElsewhere = task.path != path;
-    if (isElsewhere) {
-        const QFileInfo there(task.path); // an unfinished one whose disk has another path now finds no file
-        if (task.status != UploadStatus::Success) return there.exists();
-        if (!there.exists() || there.size() == QFileInfo(path).size()) return true; // a copy may have lost its time
-    }
-    if (task.status == UploadStatus::Failed) return !task.error.startsWith(missingFileError); // it is here
-    if (task.status != UploadStatus::Success || task.fileTime == 0) return true;
-    const qint64 coarsest = 2000; // ms, as some file systems tell the time: a copy there isn't new
-    const qint64 later = timeOf(path) - task.fileTime;
-    return (isElsewhere ? later : std::abs(later)) <= coarsest; // an earlier state may still lie on another disk
+    if (task.status != UploadStatus::Success)
+        return isItsFile ? !task.error.startsWith(missingFileError) : QFile::exists(task.path);
+    constexpr qint64 coarsest = 2000; // ms, as some file systems tell the time
+    return !isItsFile || task.fileTime == 0 || timeOf(path) - task.fileTime <= coarsest;
 }
 
 using Groups = QMap<BatchId, QList<CloudUpload::Photo>>;
 
-struct Found {
-    Groups missed;
-    struct Moved {
-        UploadTaskRef task; // which the storage has
-        QString path;       // where it lies now
-        qint64 fileTime;
-    };
-    QList<Moved> moved;
-};
-
-Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
+Groups findMissed(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
     QHash<QString, UploadTaskRef> byPath, byKey;
     for (const UploadTaskRef &task : tasks) {
         byPath.insert(task->path, task);
         byKey.insert(task->key, task);
     }
-    Found found;
+    Groups missed;
     for (const AlbumFolder &folder : folders) {
         const QString name = QFileInfo(folder.path).fileName();
         const BatchId own = isBatchFolderName(name) ? name : QString();
         for (const FoundPhoto &photo : photosIn(folder.path, kinds)) {
             if (!goesUp(photo.path)) continue;
-            if (const UploadTaskRef task = byPath.value(photo.path); task && isCaredFor(*task, photo.path)) continue;
+            const UploadTaskRef task = byPath.value(photo.path); // or another event's, whose disk was mounted there
+            if (task && task->eventId == folder.event.eventId && isCaredFor(*task, photo.path)) continue;
             const BatchId batch = batchOfPhoto(photo.path).value_or(own);
             if (batch.isEmpty() || (!own.isEmpty() && batch != own)) continue;
             const QString kind = photoKindKey(photo.kind);
-            const UploadTaskRef moved = byKey.value(uploadKey(batch, kind, photo.path));
-            if (moved && isCaredFor(*moved, photo.path)) {
-                const bool isUp = moved->status == UploadStatus::Success;
-                if (isUp && !QFile::exists(moved->path))
-                    found.moved << Found::Moved{moved, photo.path, timeOf(photo.path)};
-                continue;
-            }
-            found.missed[batch] << CloudUpload::Photo{batch, kind, photo.path, folder.event.eventId};
+            const UploadTaskRef known = byKey.value(uploadKey(batch, kind, photo.path));
+            if (known && isCaredFor(*known, photo.path)) continue;
+            missed[batch] << CloudUpload::Photo{batch, kind, photo.path, folder.event.eventId};
         }
     }
-    return found;
+    return missed;
 }
 
 } // namespace
@@ -111,13 +92,10 @@ QCoro::Task<> UploadBackfill::search() {
     EventFolders::Album album = co_await listing;
     album.folders.removeIf([this](const AlbumFolder &folder) { return !uploads_.isOurs(folder.event.eventId); });
     const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks()] {
-        return findPhotos(folders, kinds, tasks);
+        return findMissed(folders, kinds, tasks);
     };
     auto finding = async::inBackground(find);
-    const Found found = co_await finding;
-    const Groups &missed = found.missed;
-    for (const auto &[task, path, fileTime] : found.moved)
-        uploads_.setPlace(*task, path, fileTime);
+    const Groups missed = co_await finding;
     log(QStringLiteral("🔍 本地发现 %1 个拍摄组，开始补传").arg(missed.size()));
     for (auto group = missed.end(); group != missed.begin();) { // guests of today wait for theirs
         auto adding = add(*--group);

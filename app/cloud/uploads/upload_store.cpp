@@ -19,7 +19,7 @@ void apply(UploadList &list, const QJsonObject &change) {
 UploadList withEvents(const UploadList &stored) {
     UploadList list;
     for (const UploadTaskRef &task : stored.tasks()) {
-        if (!task->eventId.isEmpty() || (task->status == UploadStatus::Success && !task->isToErase)) {
+        if (!task->eventId.isEmpty() || task->status == UploadStatus::Success) {
             list.put(task);
             continue;
         }

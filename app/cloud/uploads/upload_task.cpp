@@ -26,8 +26,7 @@ QJsonObject toJson(const UploadTask &task) {
             {"pauseReason", orNull(task.pauseReason)},
             {"storeId", orNull(task.storeId)},
             {"fileTime", task.fileTime},
-            {"isGone", task.isGone},
-            {"isToErase", task.isToErase}};
+            {"isGone", task.isGone}};
 }
 
 std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
@@ -49,7 +48,6 @@ std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
     task.pauseReason = json::text(object, u"pauseReason");
     task.fileTime = json::integer(object, u"fileTime");
     task.isGone = json::flag(object, u"isGone");
-    task.isToErase = json::flag(object, u"isToErase");
     if (task.status == UploadStatus::Failed) task.turn = UploadTurn::Last;
     return task;
 }

@@ -7,7 +7,7 @@
 
 enum class UploadStatus { Pending, Uploading, Success, Failed, Paused }; // stored as its number
 
-// Guests at the booth wait for no season of old photos, and nobody for those that the line may never take.
+// Guests at the booth wait for no season of old photos, and nobody for those that have failed for good.
 enum class UploadTurn { First, Usual, Last };
 
 // One photo on its way to the cloud album. It has a place in the storage of its own, so it lies there once, however
@@ -24,9 +24,8 @@ struct UploadTask {
     int retries = 0;
     QString error;
     QString pauseReason;
-    qint64 fileTime = 0;    // when the file was written that the storage has, in ms; 0: unknown
-    bool isGone = false;    // the booth has removed the photo or keeps it to itself, so nothing is left to send
-    bool isToErase = false; // but the storage has it, and is to forget it, too
+    qint64 fileTime = 0; // when the file was written that the storage has, in ms; 0: unknown
+    bool isGone = false; // the booth has removed the photo or keeps it to itself, so nothing is left to send
     UploadTurn turn = UploadTurn::Usual; // for this run
 
     bool isInStorage() const { return progress == 1 || fileTime > 0; } // it, or an earlier state of its file

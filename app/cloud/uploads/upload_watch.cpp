@@ -19,7 +19,6 @@ UploadWatch::UploadWatch(CloudUpload &uploads, ObjectStorage &storage, const Ven
 QCoro::Task<> UploadWatch::look() {
     co_await uploads_.retryQueueStorage(); // its disk may be back, too
     co_await retryWhatIsBack();
-    co_await uploads_.eraseRemoved();
     co_await uploads_.fold();
 }
 

@@ -15,6 +15,7 @@ class VendorCloudModel : public QObject {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(bool on READ isOn NOTIFY changed)
     Q_PROPERTY(bool live READ isLive NOTIFY changed)
+    Q_PROPERTY(bool hasStore READ hasStore NOTIFY changed) // one is signed in
     Q_PROPERTY(QStringList kinds READ kinds CONSTANT)
     Q_PROPERTY(QStringList chosenKinds READ chosenKinds NOTIFY changed)
     Q_PROPERTY(bool testing MEMBER testing_ NOTIFY changed)
@@ -45,6 +46,7 @@ public:
 
     bool isOn() const { return settings().vendorCloudEnabled; }
     bool isLive() const { return settings().cloudLiveMode; }
+    bool hasStore() const { return !services_.api.storeId().isEmpty(); }
     static QStringList kinds() { return {"composed", "aistyle", "beauty", "original", "gif"}; }
     const QStringList &chosenKinds() const { return settings().vendorUploadKinds; }
 

@@ -5,9 +5,9 @@
 
 using namespace std::chrono_literals;
 
-// In which guests' photos are laid now: the active event's usual template, else the booth's first one.
-static Template presentDesign(const TemplateService &templates, const EventService &events) {
-    const Event *const event = events.activeEvent();
+// In which guests' photos are laid now: the present event's usual template, else the booth's first one.
+static Template presentDesign(const TemplateService &templates, const EventOfToday &today) {
+    const Event *const event = today.event();
     const Template *const design = event ? templates.findTemplate(event->activeTemplateId) : nullptr;
     if (!design && templates.templates().isEmpty()) throw Problem("没有可用的模板");
     return design ? *design : templates.templates().first();
@@ -102,7 +102,7 @@ std::vector<std::pair<const char *, HardwareTestModel::Step>> HardwareTestModel:
         auto shooting = chain.hub.takeTestShot(camera);
         const QByteArray photo = co_await shooting;
         co_await chain.templates.ensureLoaded();
-        const Template design = presentDesign(chain.templates, chain.events);
+        const Template design = presentDesign(chain.templates, chain.today);
         const QList<QByteArray> photos(std::max(1, photoSlotCount(design.elements)), photo);
         const PrintOptions options{.reserveNumber = false, .previewMode = true};
         auto composing = chain.composer.composeWithCodes(design, photos, options);

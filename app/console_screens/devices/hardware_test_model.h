@@ -3,7 +3,7 @@
 #include "cameras/camera_hub.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "print_screens/print_desk.h"
 #include "templates/print_composer.h"
 
@@ -58,7 +58,7 @@ public:
         CameraHub &hub;
         PrintComposer &composer;
         TemplateService &templates;
-        EventService &events;
+        EventOfToday &today;
         PrintDesk desk;
     };
     HardwareTestModel(const Chain &chain, Navigator &navigator, const LocaleService &locale);

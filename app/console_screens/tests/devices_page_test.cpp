@@ -62,7 +62,10 @@ struct DevicesPage : testing::Test, ControlBooth {
 
 // All that a photo passes from the shutter to the paper.
 struct PhotosWay {
+    AppConfig config;
     EventService events;
+    EventFolders folders;
+    EventOfToday today{events, folders};
     TemplateService templates;
     FontCatalog fonts;
     TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
@@ -80,7 +83,8 @@ struct PhotosWay {
     const PrintDesk desk;
 
     explicit PhotosWay(DevicesPage &booth)
-        : events(booth.preferences, booth.folder.path()),
+        : config(booth.preferences), events(booth.preferences, booth.folder.path()),
+          folders(config, booth.preferences, events, booth.folder.path()),
           templates(booth.preferences, booth.folder.filePath("pictures")), history(booth.folder.path()),
           profiles(booth.preferences), desk{printing, profiles, booth.notices, booth.locale} {
         async::wait(templates.ensureLoaded());
@@ -89,7 +93,7 @@ struct PhotosWay {
         printing.stop();
         async::finishAll(30s);
     }
-    HardwareTestModel::Chain chain(CameraHub &hub) { return {hub, composer, templates, events, desk}; }
+    HardwareTestModel::Chain chain(CameraHub &hub) { return {hub, composer, templates, today, desk}; }
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "console_screens/home_model.h"
 #include "console_screens/status_tile_model.h"
 #include "guest_screens/tests/guest_booth.h"
+#include "testing/full_disk.h"
 #include "testing/wait.h"
 
 #include <QImage>
@@ -32,7 +33,7 @@ struct KioskHomePage : GuestBooth {
                              std::make_unique<DeviceSummary>(hub, printers, page),
                              std::make_unique<DisplayModel>(display, locale, notices),
                              [] { return std::make_unique<CardList>(); },
-                             std::make_unique<PhoneCardModel>(phones, events)});
+                             std::make_unique<PhoneCardModel>(phones, events, today)});
     }
 };
 
@@ -53,6 +54,7 @@ TEST_F(KioskHomePage, InvitesGuests) {
     ASSERT_TRUE(page::click(view, "closeDevices"));
     Event wish{.name = "婚礼", .date = QDateTime::currentDateTime(), .templateIds = {"tpl-002"}};
     async::wait(events.create(wish));
+    const FullDisk disk; // stops nobody
     ASSERT_TRUE(page::click(view, "startButton"));
     EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);
@@ -117,7 +119,9 @@ TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     async::wait(events.create(wish));
     navigator.openRoute("/dashboard");
     model.start();
-    EXPECT_EQ(navigator.currentRoute(), "/events");
+    EXPECT_EQ(model.name(), "");
+    EXPECT_EQ(navigator.currentRoute(), "/template-select");
+    EXPECT_EQ(navigator.pages().last().arguments["eventId"], "");
 }
 
 TEST(StatusTiles, NameTheCameraThatTakesPhotos) {

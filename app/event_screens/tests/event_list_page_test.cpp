@@ -307,7 +307,7 @@ TEST_F(EventListPageTest, TellsWhoseTheNextGuestsAre) {
     EXPECT_TRUE(hears("事件「今晚的派对」已创建并激活 📸"));
     make("下月的年会", 1);
     EXPECT_EQ(events.activeEvent()->name, "今晚的派对");
-    EXPECT_TRUE(notices.text().endsWith("；「今晚的派对」继续拍摄")) << notices.text().toStdString();
+    EXPECT_TRUE(notices.text().endsWith("；今天的照片仍归「今晚的派对」")) << notices.text().toStdString();
 }
 
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {

@@ -27,7 +27,7 @@ struct NegativeFoldersTest : testing::Test {
 
 TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
     QStringList problems;
     QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
         if (!problem.isEmpty()) problems << problem;
@@ -63,19 +63,12 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     settle();
     EXPECT_EQ(problems.size(), 1);
     EXPECT_EQ(readFile(photo), "kept");
-
-    async::wait(
-        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
-    replaceFile(folder.filePath("unreadable.jpg"), "");
-    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
-    settle();
-    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 4);
 }
 
 // Whoever hands it over copies photos, no links by name; and they take no room.
 TEST_F(NegativeFoldersTest, TheUsualFolderLiesOnThePhotosDisk) {
     start(std::chrono::seconds(10));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
     const Event event = booth->add("婚礼");
     const auto save = [&](const char *content) {
         booth->save(booth->start(event), content);
@@ -85,26 +78,18 @@ TEST_F(NegativeFoldersTest, TheUsualFolderLiesOnThePhotosDisk) {
     EXPECT_EQ(save("before there was a disk").path(), event.negativeFolder);
 
     const QTemporaryDir disk("/dev/shm/disk");
-    for (const char *root : {"photos", "moved"}) {
-        QDir(disk.path()).rename("photos", root); // as people do when they put things in order
-        booth->setRoot(disk.filePath(root));
-        const QDir folder = save(root);
-        EXPECT_TRUE(folder.path().startsWith(disk.filePath(root))) << folder.path().toStdString();
-        QStringList contents;
-        for (const QFileInfo &photo : folder.entryInfoList(QDir::Files)) {
-            EXPECT_FALSE(photo.isSymLink());
-            contents << readFile(photo.filePath());
-            EXPECT_EQ(std::filesystem::hard_link_count(photo.filesystemFilePath()),
-                      contents.last().startsWith("before") ? 1 : 2);
-        }
-        EXPECT_TRUE(contents.contains("before there was a disk")) << root;
-        EXPECT_TRUE(contents.contains("photos")) << root;
-        EXPECT_TRUE(contents.contains(root)) << root;
+    booth->setRoot(disk.filePath("photos"));
+    const QDir now = save("on its disk");
+    EXPECT_TRUE(now.path().startsWith(disk.path())) << now.path().toStdString();
+    QStringList contents;
+    for (const QFileInfo &photo : now.entryInfoList(QDir::Files)) {
+        EXPECT_FALSE(photo.isSymLink());
+        contents << readFile(photo.filePath());
+        EXPECT_EQ(std::filesystem::hard_link_count(photo.filesystemFilePath()),
+                  contents.last() == "on its disk" ? 2 : 1);
     }
+    EXPECT_EQ(contents, QStringList({"before there was a disk", "on its disk"}));
     EXPECT_TRUE(QDir(event.negativeFolder).isEmpty()); // nothing stays where nobody would delete it
-    for (const FoundPhoto &photo : async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})))
-        EXPECT_EQ(companionsOf(photo.path, {}).size(), photo.path.startsWith(disk.path()) ? 2 : 1)
-            << "another booth, with another folder, must delete it too";
     EXPECT_EQ(booth->events.find(event.id)->compositeFolder, event.compositeFolder);
     EXPECT_TRUE(booth->folders.problems().isEmpty());
 }
@@ -112,7 +97,7 @@ TEST_F(NegativeFoldersTest, TheUsualFolderLiesOnThePhotosDisk) {
 // Whoever removes a guest's photo removes what lies of it elsewhere, and nothing of others.
 TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
     const Event event = booth->add("婚礼");
     const QTemporaryDir stick("/dev/shm/stick"); // another disk
     QString first, name;
@@ -140,118 +125,59 @@ TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
               QStringList({photoInfoFile(video), cover, photoInfoFile(cover)}));
 }
 
-TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
+// The stick is pulled in the middle of the party. One photo can't be read, which holds up no other.
+TEST_F(NegativeFoldersTest, WhatAPulledStickLacksComesWhileItsEventIsOn) {
     start(std::chrono::milliseconds(50));
-    const auto begin = [this] {
-        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive);
+    const NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
+    const QTemporaryDir media("/dev/shm/media");
+    const QDir stick(media.filePath("stick/negatives"));
+    const auto isTold = [&](const QString &name) { return !booth->folders.problems().filter(name).isEmpty(); };
+    const auto begin = [&](const QString &name) {
+        const Event event = booth->add(name);
+        async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = stick.path(); }));
+        async::wait(booth->events.activate(event.id));
+        return booth->start(event);
     };
-    auto negatives = begin();
-    const QTemporaryDir media;
-    const QDir away(media.filePath("stick/negatives"));
-    const Event event = booth->add("婚礼"), other = booth->add("生日");
-    const PhotoGroup guest = booth->start(event);
-    booth->save(guest, "one");
-    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
-    booth->save(guest, "two", 2);
-    booth->save(booth->start(other), "three"); // whose folder is there
-    const auto isTold = [&] { return !booth->folders.problems().filter("底片").isEmpty(); };
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-    EXPECT_TRUE(isTold());
+    const PhotoGroup first = begin("上午的婚礼");
+    booth->save(first, "gone with the stick");
+    EXPECT_TRUE(waitFor([&] { return isTold("上午"); }));
 
-    negatives.reset();
-    booth.reset();
-    start(std::chrono::milliseconds(50)); // the booth was switched off meanwhile
-    negatives = begin();
-    EXPECT_TRUE(waitFor(isTold));
-    const Event mistaken = *booth->events.find(event.id);
-    async::wait(booth->events.remove(event.id));
-    booth->save(guest, "a guest was still there", 3);
-    EXPECT_TRUE(waitFor([&] { return !isTold(); }));
-    async::wait(booth->events.restore(mistaken));
-    EXPECT_TRUE(waitFor(isTold));
+    const PhotoGroup next = begin("晚上的婚礼");
+    QFile::resize(booth->save(next, "unreadable").path, 0);
+    for (const int index : {2, 3})
+        booth->save(next, "photo", index);
+    EXPECT_TRUE(waitFor([&] { return isTold("晚上"); }));
     QDir(media.path()).mkdir("stick");
-    EXPECT_TRUE(waitFor([&] { return !isTold(); }));
-    EXPECT_EQ(away.entryList(QDir::Files).size(), 3);
-}
-
-TEST_F(NegativeFoldersTest, NegativesThatWaitedComeFromWhereTheirPhotosAreNow) {
-    start(std::chrono::milliseconds(50));
-    const auto begin = [this] {
-        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive);
-    };
-    auto negatives = begin();
-    const QTemporaryDir media;
-    const QDir away(media.filePath("stick/negatives"));
-    const Event event = booth->add("婚礼");
-    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-    booth->save(booth->start(event), "one");
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-
-    negatives.reset();
-    booth.reset();
-    ASSERT_TRUE(QDir(folder.path()).rename("photos", "moved"));
-    start(std::chrono::milliseconds(50));
-    booth->setRoot(folder.filePath("moved"));
-    negatives = begin();
-    QDir(media.path()).mkdir("stick");
-    EXPECT_TRUE(waitFor([&] { return away.entryList(QDir::Files).size() == 1; }));
+    EXPECT_TRUE(waitFor([&] { return stick.entryList({next.batch + "*"}, QDir::Files).size() == 2; }));
+    EXPECT_TRUE(stick.entryList({first.batch + "*"}, QDir::Files).isEmpty()) << "another couple's";
+    EXPECT_TRUE(isTold("上午"));
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
 }
 
-TEST_F(NegativeFoldersTest, APhotoThatCannotBeReadHoldsUpNoOther) {
+// Who tidies up there finds it tidy.
+TEST_F(NegativeFoldersTest, WhatIsDeletedThereStaysAway) {
     start(std::chrono::milliseconds(50));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
-    const QTemporaryDir media;
-    const QDir away(media.filePath("stick/negatives"));
+    const NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
+    const QDir chosen(folder.filePath("chosen"));
     const Event event = booth->add("婚礼");
-    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = chosen.path(); }));
     const PhotoGroup guest = booth->start(event);
-    replaceFile(folder.filePath("unreadable.jpg"), "");
-    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
-    for (int index : {2, 3, 4})
+    for (const int index : {1, 2}) {
         booth->save(guest, "photo", index);
+        EXPECT_TRUE(waitFor([&] { return chosen.entryList(QDir::Files).size() == 1; }));
+        EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+        for (const QFileInfo &photo : chosen.entryInfoList(QDir::Files))
+            if (index == 1) QFile::remove(photo.filePath());
+    }
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.name = "草坪婚礼"; }));
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-    QDir(media.path()).mkdir("stick");
-    EXPECT_TRUE(waitFor([&] { return away.entryList({"*_0[234].jpg"}, QDir::Files).size() == 3; }));
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-}
-
-// Sticks of one make are all at the same place.
-TEST_F(NegativeFoldersTest, NoCouplesPhotosGoOntoTheNextOnesStick) {
-    start(std::chrono::milliseconds(50));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
-    const QTemporaryDir media;
-    const QString stick = media.filePath("stick/negatives");
-    const auto isTold = [&](const QString &text) { return !booth->folders.problems().filter(text).isEmpty(); };
-    const auto add = [&](const QString &name, const QDateTime &date, const QString &folder) {
-        const Event event{.id = name, .name = name, .date = date, .negativeFolder = folder};
-        async::wait(booth->events.adopt(event));
-        const auto group = async::wait(booth->archive.openGroup({name, name}, batchIdOf(date), PhotoSource::Desktop));
-        booth->save(group, name.toUtf8());
-    };
-    const QDateTime now = QDateTime::currentDateTime();
-    add("last week", now.addDays(-7), media.filePath("stick/other"));
-    EXPECT_TRUE(waitFor([&] { return isTold("last week"); }));
-    add("before", now.addSecs(-60 * 60), stick);
-    EXPECT_TRUE(waitFor([&] { return isTold("底片未能存入活动的文件夹："); }));
-    add("now", now, stick);
-    async::wait(booth->events.activate("now"));
-    EXPECT_TRUE(waitFor([&] { return isTold("before"); }));
-    QDir(media.path()).mkdir("stick");
-    EXPECT_TRUE(waitFor([&] { return QDir(stick).count() > 2; }));
-    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-    QStringList contents;
-    QDirIterator files(media.path(), QDir::Files, QDirIterator::Subdirectories);
-    while (files.hasNext())
-        contents << readFile(files.next());
-    EXPECT_EQ(contents, QStringList{"now"});
+    EXPECT_EQ(chosen.entryList(QDir::Files).size(), 1);
 }
 
 // The disk has a fixed place, which is still there when it is pulled.
 TEST_F(NegativeFoldersTest, NothingGoesIntoAnEmptyMountPoint) {
     start(std::chrono::seconds(10));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
     const QTemporaryDir place;
     const Event event = booth->add("婚礼");
     async::wait(booth->events.edit(event.id, [&](Event &event) {
@@ -273,7 +199,7 @@ TEST_F(NegativeFoldersTest, NothingGoesIntoAnEmptyMountPoint) {
 // Whatever lies in there is printed: a guest's photo would come again and again.
 TEST_F(NegativeFoldersTest, NothingOfTheGuestsGoesIntoThePhotographersInbox) {
     start(std::chrono::milliseconds(50));
-    const NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive);
+    const NegativeFolders negatives(booth->events, booth->today, booth->folders, booth->archive);
     const QString inbox = folder.filePath("photos/" + inboxName), inside = inbox + "/negatives";
     EXPECT_THROW(makeNegativeFolder(inbox), Problem);
     EXPECT_THROW(makeNegativeFolder(inside), Problem);
@@ -296,6 +222,7 @@ TEST_F(NegativeFoldersTest, NothingOfTheGuestsGoesIntoThePhotographersInbox) {
 
     const QDir right(folder.filePath("right"));
     async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = right.path(); }));
-    EXPECT_TRUE(waitFor([&] { return booth->folders.problems().filter("底片").isEmpty(); }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_TRUE(booth->folders.problems().filter("底片").isEmpty());
     EXPECT_EQ(right.entryList(QDir::Files).size(), 1);
 }

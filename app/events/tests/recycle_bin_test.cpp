@@ -45,7 +45,7 @@ struct RecycleBinTest : testing::Test {
         const Event event = booth->add("婚礼");
         const QString negatives = booth->config.settings().storageRoot + "/negatives";
         async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = negatives; }));
-        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive);
+        const NegativeFolders keeping(booth->events, booth->today, booth->folders, booth->archive);
         const PhotoGroup group = booth->start(event);
         for (int i = 1; i <= count; ++i)
             booth->save(group, QByteArray::number(i).repeated(20'000 + i), i);
@@ -109,7 +109,7 @@ TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     QDir().mkdir(stick);
     async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = stick + "/negatives"; }));
     {
-        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive);
+        const NegativeFolders keeping(booth->events, booth->today, booth->folders, booth->archive);
         booth->save(booth->start(event), "a face");
         ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
     }
@@ -142,7 +142,7 @@ TEST_F(RecycleBinTest, ComesAlongWithTheBoothsData) {
     booth->setRoot(old + "/photos");
     const Event event = booth->add("婚礼"), later = booth->add("生日"); // which has no folder yet
     {
-        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive);
+        const NegativeFolders keeping(booth->events, booth->today, booth->folders, booth->archive);
         const PhotoGroup guest = booth->start(event);
         booth->save(guest, "a face");
         async::wait(booth->composites.save({.content = "print",

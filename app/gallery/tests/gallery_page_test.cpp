@@ -160,13 +160,15 @@ TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
 
 TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
     open("Gallery/KioskGalleryPage", model, {1080, 1920});
-    ASSERT_TRUE(page::click(*view, "favourite-D0001.jpg"));
+    const auto timeOf = [](const GalleryItemRef &print) { return print->time; };
+    EXPECT_TRUE(std::ranges::is_sorted(model.list()->rows(), std::greater(), timeOf)) << "guests look for the latest";
+    ASSERT_TRUE(page::click(*view, "favourite-D0093.jpg"));
     QSignalSpy codes(&booth.gallery, &GalleryService::codeAsked);
-    ASSERT_TRUE(page::click(*view, "share-D0001.jpg"));
+    ASSERT_TRUE(page::click(*view, "share-D0093.jpg"));
     EXPECT_EQ(codes.size(), 1);
     EXPECT_TRUE(page::savePicture(*view, "kiosk_gallery"));
     booth.shown.navigator.setRoutes({"/photo-group"});
-    ASSERT_TRUE(page::click(*view, "photo-D0001.jpg"));
+    ASSERT_TRUE(page::click(*view, "photo-D0093.jpg"));
     ASSERT_EQ(booth.shown.navigator.currentRoute(), "/photo-group");
 
     PageHandle handle(booth.shown.navigator, booth.shown.navigator.pages().last());
@@ -209,7 +211,7 @@ TEST_F(GalleryPageTest, TheOpenBoothTellsAtOnceWhatCameOfATap) {
     model.import()->choosePhotos(ImportModel::Collage, {photo});
     reads(text("import_no_template"));
 
-    ASSERT_TRUE(page::click(*view, "printPhoto-D0001.jpg"));
+    ASSERT_TRUE(page::click(*view, "printPhoto-D0093.jpg"));
     ASSERT_TRUE(page::click(*view, "gallery-fullscreen-print"));
     ASSERT_TRUE(page::click(*view, "printer-picker-confirm"));
     reads(text("gallery_print_submitted", {{"copies", 1}, {"printer", booth.printer->printers.first().name}}));

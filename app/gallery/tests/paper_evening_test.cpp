@@ -31,6 +31,7 @@ struct Evening {
             async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &) {});
             booth.events.setPrintedCount(job.eventId, prints.store.history().printedCopies(job.eventId));
         });
+        async::wait(prints.service.takeOutForgotten());
         async::wait(prints.service.warmUp());
         async::wait(gallery.refresh());
         if (const Event *event = booth.events.activeEvent())
@@ -93,6 +94,10 @@ struct PaperEvening : testing::Test {
         EXPECT_EQ(told(), wanted) << step;
     }
     bool isOver() const { return evening->newest().isOver(); }
+    void restart() {
+        evening.reset();
+        evening = std::make_unique<Evening>(folder.path());
+    }
 };
 
 } // namespace
@@ -133,18 +138,25 @@ TEST_F(PaperEvening, EveryCountSaysWhatLiesInTheTray) {
     QFile::remove(trouble("paper-out"));
     expect("new paper", {1, 1, 3});
 
-    replaceFile(trouble("off"), {});
+    // The booth goes off while a sheet comes out.
+    replaceFile(trouble("no-memory"), {});
     evening->order(photos[0]);
     ASSERT_TRUE(waitFor([&] { return evening->newest().id.startsWith("photo-"); }));
-    expect("switched off", {1, 1, 3});
-
-    // The booth goes off, too. Then somebody finds the printer's switch.
-    const QString key = recordKey(evening->newest());
-    evening.reset();
-    evening = std::make_unique<Evening>(folder.path());
+    QString key = recordKey(evening->newest());
+    restart();
     expect("next start", {1, 1, 3});
-    QFile::remove(trouble("off"));
+    QFile::remove(trouble("no-memory"));
     EXPECT_TRUE(waitFor([&] { return sheets() - before == 6; }));
     EXPECT_THROW(async::wait(evening->prints.service.resubmit(key)), Problem) << "it is out";
-    expect("printer on", {2, 1, 3});
+    expect("the sheet is out", {2, 1, 3});
+
+    // It goes off without paper, and starts with paper.
+    replaceFile(trouble("paper-out"), {});
+    evening->order(photos[1]);
+    key = recordKey(evening->newest());
+    ASSERT_TRUE(waitFor([&] { return evening->prints.service.obstacleOf(key) == Obstacle::NoPaper; }));
+    restart();
+    QFile::remove(trouble("paper-out"));
+    async::wait(evening->prints.service.resubmit(key));
+    expect("what was left", {2, 2, 3});
 }

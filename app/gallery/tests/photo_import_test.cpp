@@ -404,24 +404,26 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     EXPECT_TRUE(QImage(print->path()).save("second_edit_print.png"));
     EXPECT_TRUE(booth.gallery.find(path)) << "the first one stays";
 
-    // A print of an older release doesn't tell what it was made on: the operator chooses, among those that two photos
-    // fill.
+    // A print of an older release doesn't tell what it was made on. Then it is today's template, and the operator only
+    // chooses one when that is gone, too.
     QSignalSpy asked(&edit, &SecondEditModel::templateWanted);
     edit.start(booth.gallery.find(path));
-    ASSERT_TRUE(waitFor([&] { return asked.size() == 1; }));
-    next.elements = design.elements;
-    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(next); }));
+    chooseLook();
+    ASSERT_TRUE(waitFor([&] { return booth.gallery.prints().size() == 4; }));
+    async::wait(booth.templates.change([&](TemplateLibrary &library) {
+        library.templates.removeIf([&](const Template &known) { return known.id == design.id; });
+    }));
+    EXPECT_EQ(asked.size(), 0);
     edit.start(booth.gallery.find(path));
-    ASSERT_TRUE(waitFor([&] { return asked.size() == 2; }));
-    for (const OfferedTemplate &offered : edit.property("templates").value<QList<OfferedTemplate>>())
-        EXPECT_LE(offered.photos, 2) << offered.name.toStdString();
+    ASSERT_TRUE(waitFor([&] { return asked.size() == 1; }));
 }
 
-// The operator zoomed to the dark half of the photo, and laid it over the template's decorations.
+// The operator zoomed to the dark half of the photo, and laid it over the template's decorations. It was the card's
+// last one, so that the template's second place stayed empty.
 TEST_F(PhotoImportTest, ASecondEditOfAnImportLeavesThePhotosWhereTheyLay) {
     Template design = strip();
     design.elements << TemplateElement{.id = "stripe", .type = ElementType::Rect, .w = 1, .h = 1, .color = 0xFF00FF00};
-    QStringList halves = photos(2);
+    const QStringList halves = photos(1);
     QImage picture(900, 600, QImage::Format_RGB32);
     picture.fill(Qt::white);
     QPainter(&picture).fillRect(0, 0, 450, 600, Qt::black);

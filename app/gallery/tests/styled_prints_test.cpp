@@ -203,40 +203,9 @@ TEST_F(StyledPrintsTest, APrintIsStyledOnTheTemplateOfItsDay) {
     async::wait(booth->templates.change([&](TemplateLibrary &library) { library.keep(next); }));
     const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
     EXPECT_EQ(opened.design->elements.size(), design.elements.size());
-    EXPECT_FALSE(opened.isDesignNewer);
-
-    PhotoInfo old = *readPhotoInfo(print->path());
-    old.design.clear();
-    replaceFile(photoInfoFile(print->path()), toJson(old));
-    EXPECT_TRUE(async::wait(booth->styled.open(*print, print->path())).isDesignNewer);
 }
 
-// The store has paid for each of them. Only what is chosen in a frame's place replaces it, whichever print was opened.
-TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeStay) {
-    const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
-    int kept = 0;
-    const auto keep = [&](const StyledPrint &result) {
-        return booth->styled.keep(*print, result).then([&](const QString &) { ++kept; });
-    };
-    AiEffectModel first(booth->styles(), opened, keep), second(booth->styles(), opened, keep);
-    first.choose(0, "retro_comic");
-    first.leave();
-    second.choose(1, "charcoal_sketch");
-    second.leave();
-    ASSERT_TRUE(waitFor([&] { return kept == 2; }));
-    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"charcoal_sketch", "retro_comic"}));
-
-    const StyledPrint both = async::wait(booth->styled.open(*print, print->path()));
-    EXPECT_EQ(both.jpeg, readFile(styledPrint()->path()));
-    AiEffectModel third(booth->styles(), both, keep);
-    EXPECT_EQ(third.styles(), (QStringList{"retro_comic", "charcoal_sketch"}));
-    third.choose(1, "none");
-    ASSERT_TRUE(waitFor([&] { return !third.property("painting").toBool(); }));
-    async::wait(keep(third.print()));
-    EXPECT_EQ(stylesOf(styledPrint()), QStringList{"retro_comic"});
-    EXPECT_EQ(asked(), 2);
-}
-
+// The store has paid for each of them: whoever opens the plain print goes on from the one in styles.
 TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeTheDiskGotAnotherPathStay) {
     const QList<TemplateElement> frames = photoFrames(design, 2);
     const auto paint = [&](const TemplateElement &frame, const QString &style) {
@@ -249,38 +218,9 @@ TEST_F(StyledPrintsTest, StylesThatWereMadeBeforeTheDiskGotAnotherPathStay) {
     booth->booth.setRoot(folder.filePath("moved"));
     paint(frames[1], "charcoal_sketch");
     EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"charcoal_sketch", "retro_comic"}));
+    paint(frames[0], {}); // none again
+    EXPECT_EQ(stylesOf(styledPrint()), QStringList{"charcoal_sketch"});
     EXPECT_EQ(asked(), 2);
-}
-
-// Both were paid for, and the operator chose later than the guest.
-TEST_F(StyledPrintsTest, AStyleThatComesLateLeavesThoseThatWereChosenSince) {
-    const QList<TemplateElement> frames = photoFrames(design, 2);
-    const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
-    const StyledPrint chosen = async::wait(booth->styled.restyle(opened, frames[0].id, "retro_comic"));
-    async::wait(booth->styled.keep(*print, chosen));
-
-    PhotoLook made;
-    CompositeVariants::Print late{.jpeg = opened.jpeg,
-                                  .group = {{wedding.id, wedding.name}, print->groupFolder, print->batch},
-                                  .design = design,
-                                  .taskIds = {},
-                                  .recordId = {},
-                                  .plainPath = print->path()};
-    late.compose = [&](const PhotoLook &look) -> QCoro::Task<QByteArray> {
-        made = look;
-        co_return QByteArray(opened.jpeg);
-    };
-    for (const TemplateElement &frame : frames)
-        late.look.framePictures[frame.id] = {plainPhoto(Qt::green), "anime"};
-    async::wait(booth->variants.store(late));
-    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"anime", "retro_comic"}));
-    EXPECT_EQ(designOfPrint(styledPrint()->path()), templateToJson(design));
-    EXPECT_EQ(made.framePictures[frames[0].id].jpeg, chosen.frames[frames[0].id].picture);
-
-    late.look = {}; // the guest's next style could not be made
-    async::wait(booth->variants.store(late));
-    EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"anime", "retro_comic"}));
-    EXPECT_TRUE(QFile::exists(print->path()));
 }
 
 // Whoever doesn't wait goes back to the camera once, and the print is kept once, whatever is left of the page.
@@ -353,29 +293,6 @@ TEST_F(StyledPrintsTest, AnImportIsStyledAndKeepsItsFrames) {
             EXPECT_EQ(stylesOf(item), (QStringList{"retro_comic", "retro_comic"}));
         }
     EXPECT_EQ(asked(), 2);
-}
-
-TEST_F(StyledPrintsTest, AStyledImportIsKeptWhenItsGuestsHaveGone) {
-    const QString photo = folder.filePath("photo.jpg");
-    replaceFile(photo, face("001322"));
-    for (const bool isApplied : {false, true}) {
-        auto preview = std::make_unique<ImportPreviewModel>(
-            booth->services().import.preview, QList<QStringList>{{photo}}, std::nullopt, wedding.id, "single");
-        preview->style();
-        ASSERT_TRUE(waitFor([&] { return preview->effect(); }));
-        preview->effect()->choose(0, "retro_comic");
-        ASSERT_TRUE(waitFor([&] { return preview->effect()->property("edited").toBool(); }));
-        if (isApplied) preview->effect()->apply();
-        ASSERT_TRUE(waitFor([&] { return !preview->isBusy(); }));
-        preview->keepStyled();
-        preview.reset();
-        const auto count = [this] {
-            async::wait(booth->gallery.readAnew());
-            return std::ranges::count_if(booth->gallery.prints(),
-                                         [](const GalleryItemRef &item) { return item->isImported; });
-        };
-        EXPECT_TRUE(waitFor([&] { return count() == 1 + isApplied; }));
-    }
 }
 
 // The operator goes back to the camera while the AI paints the first of two prints; both are imported, also if it

@@ -11,6 +11,7 @@ Rectangle {
     readonly property RecordingModel recording: tools.recording
 
     signal leave
+    signal done
 
     component Pill: CaptureBarButton {
         id: pill
@@ -167,7 +168,7 @@ Rectangle {
                 glow: "#4CAF50"
                 icon.name: "check"
                 text: Texts.get("capture_video_done")
-                onClicked: panel.recording.closeSaved()
+                onClicked: panel.done()
             }
         }
     }

@@ -54,7 +54,7 @@ public:
     Q_INVOKABLE void press(); // starts it, or ends and keeps it
     Q_INVOKABLE void cancel() { video_.discard(); }
     Q_INVOKABLE void findMicrophones();
-    Q_INVOKABLE void closeSaved();
+    void closeSaved();
 
 signals:
     void changed();

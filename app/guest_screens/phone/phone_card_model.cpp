@@ -2,7 +2,8 @@
 
 #include "pictures/qr_code.h"
 
-PhoneCardModel::PhoneCardModel(const RemoteBooth &booth, const EventService &events) : booth_(booth), events_(events) {
+PhoneCardModel::PhoneCardModel(const RemoteBooth &booth, const EventService &events, const EventOfToday &today)
+    : booth_(booth), today_(today) {
     connect(&booth, &RemoteBooth::changed, this, &PhoneCardModel::update);
     connect(&events, &EventService::changed, this, &PhoneCardModel::update);
     connect(&events, &EventService::activeEventChanged, this, &PhoneCardModel::update);
@@ -11,7 +12,7 @@ PhoneCardModel::PhoneCardModel(const RemoteBooth &booth, const EventService &eve
 
 // The booth tells each exchange with the server; mostly nothing has changed.
 void PhoneCardModel::update() {
-    const Event *event = events_.activeEvent();
+    const Event *event = today_.event();
     const bool isShown = event && event->welcome.remoteControlEnabled;
     const QUrl link = booth_.link();
     if (isShown == isShown_ && link == link_ && booth_.error() == problem_) return;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cloud/core/remote_booth.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 
 #include <QImage>
 #include <QtQml/qqmlregistration.h>
@@ -16,7 +16,7 @@ class PhoneCardModel : public QObject {
     Q_PROPERTY(QString problem READ problem NOTIFY changed) // why
 
 public:
-    PhoneCardModel(const RemoteBooth &booth, const EventService &events);
+    PhoneCardModel(const RemoteBooth &booth, const EventService &events, const EventOfToday &today);
 
     bool isShown() const { return isShown_; }
     QVariant code() const { return code_.isNull() ? QVariant() : QVariant(code_); }
@@ -29,7 +29,7 @@ private:
     void update();
 
     const RemoteBooth &booth_;
-    const EventService &events_;
+    const EventOfToday &today_;
     bool isShown_ = false;
     QUrl link_;
     QImage code_;

@@ -2,10 +2,9 @@
 
 #include "base/json.h"
 
-RemoteScreen welcomeOnPhones(RemoteBooth &booth, EventOfToday &today, const EventService &events, Navigator &navigator,
-                             PageHandle &page) {
-    const auto state = [&events, scope = newPhoneScope()] {
-        const Event *event = events.activeEvent();
+RemoteScreen welcomeOnPhones(RemoteBooth &booth, const EventOfToday &today, Navigator &navigator, PageHandle &page) {
+    const auto state = [&today, scope = newPhoneScope()] {
+        const Event *event = today.event();
         const bool canStart = event && !event->templateIds.isEmpty();
         const QString title = event ? event->name : QString();
         return QJsonObject{{"scope", scope},
@@ -18,7 +17,7 @@ RemoteScreen welcomeOnPhones(RemoteBooth &booth, EventOfToday &today, const Even
                            {"preview", QJsonValue()}};
     };
     const auto start = [&](const QJsonObject &) -> QCoro::Task<QString> {
-        if (!events.activeEvent() || booth.session().isEmpty()) throw Problem("请重新扫描二维码", "no_session");
+        if (!today.event() || booth.session().isEmpty()) throw Problem("请重新扫描二维码", "no_session");
         openTemplates(today, navigator, {{phoneSession, booth.session()}});
         co_return QString("已进入模板选择，请选好模板后确认");
     };

@@ -2,7 +2,6 @@
 
 #include "cloud/core/remote_booth.h"
 #include "core/page_handle.h"
-#include "events/event_service.h"
 #include "guest_screens/start/template_selection_model.h"
 
 // The pages before the first photo, as guests' phones see and steer them.
@@ -13,8 +12,7 @@ inline QVariantMap phoneSessionOf(const QVariantMap &arguments) {
     return arguments.contains(phoneSession) ? QVariantMap{{phoneSession, arguments[phoneSession]}} : QVariantMap();
 }
 
-RemoteScreen welcomeOnPhones(RemoteBooth &booth, EventOfToday &today, const EventService &events, Navigator &navigator,
-                             PageHandle &page);
+RemoteScreen welcomeOnPhones(RemoteBooth &booth, const EventOfToday &today, Navigator &navigator, PageHandle &page);
 RemoteScreen templatesOnPhones(RemoteBooth &booth, TemplateSelectionModel &model, PageHandle &page);
 
 inline QString newPhoneScope() { return QUuid::createUuid().toString(QUuid::WithoutBraces); }

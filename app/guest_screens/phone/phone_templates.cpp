@@ -14,9 +14,9 @@ static QByteArray keyOf(const Template &design) {
     return QCryptographicHash::hash(json::compact(templateToJson(design)), QCryptographicHash::Sha256);
 }
 
-PhoneTemplates::PhoneTemplates(RemoteBooth &booth, const EventService &events, TemplateService &templates,
+PhoneTemplates::PhoneTemplates(RemoteBooth &booth, const EventOfToday &today, TemplateService &templates,
                                TemplateCompose &composer)
-    : booth_(booth), events_(events), templates_(templates), composer_(composer) {
+    : booth_(booth), today_(today), templates_(templates), composer_(composer) {
     connect(&booth, &RemoteBooth::opened, this, [this] { shown_.clear(); });
     connect(&booth, &RemoteBooth::shown, this, [this](const QString &phase) {
         if (phase == "welcome" || phase == "templates") offer();
@@ -24,7 +24,7 @@ PhoneTemplates::PhoneTemplates(RemoteBooth &booth, const EventService &events, T
 }
 
 QList<Template> PhoneTemplates::offered() const {
-    const Event *event = events_.activeEvent();
+    const Event *event = today_.event();
     if (!event || event->templateIds.isEmpty()) return {}; // phones can't start then
     QList<const Template *> offered = forGuests(templates_.templates(), event->templateIds);
     std::stable_sort(offered.begin(), offered.end(), [&ids = event->templateIds](const auto *a, const auto *b) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cloud/core/remote_booth.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "templates/template_compose.h"
 
 // Tells guests' phones which templates they can choose from: at once their names, and soon their pictures.
@@ -9,7 +9,7 @@ class PhoneTemplates : public QObject {
     Q_OBJECT
 
 public:
-    PhoneTemplates(RemoteBooth &booth, const EventService &events, TemplateService &templates,
+    PhoneTemplates(RemoteBooth &booth, const EventOfToday &today, TemplateService &templates,
                    TemplateCompose &composer);
 
 private:
@@ -18,7 +18,7 @@ private:
     QCoro::Task<> draw(QList<Template> templates);
 
     RemoteBooth &booth_;
-    const EventService &events_;
+    const EventOfToday &today_;
     TemplateService &templates_;
     TemplateCompose &composer_;
     QList<Template> shown_;            // what phones have, or will have when draw() is done

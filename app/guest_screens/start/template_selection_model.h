@@ -52,7 +52,7 @@ private:
     Navigator &navigator_;
     GuestCamera camera_;
     const QStringList ofEvent_;
-    const QString eventId_;    // which becomes active only with the first photo
+    const QString eventId_;
     const QVariantMap onward_; // what the next page gets as well
     QList<TemplateChoice> shown_;
     QStringList ids_;
@@ -61,11 +61,10 @@ private:
     GuestPatience patience_;
 };
 
-// The event of the guests before a page, as the way in has told it: it becomes active only with their first photo. The
-// day's own may be made only then; until that there is none.
-inline const Event *eventOf(const PageHandle &page, const EventService &events) {
+// The event of the guests before a page, as the way in has told it.
+inline const Event *eventOf(const PageHandle &page, const EventService &events, const EventOfToday &today) {
     const QString told = page.arguments()["eventId"].toString();
-    return told.isEmpty() ? events.activeEvent() : events.find(told);
+    return told.isEmpty() ? today.event() : events.find(told);
 }
 
 // The guests' way in: from the page where they are to the templates of the event whose guests they are.

@@ -15,15 +15,8 @@ WelcomeModel::WelcomeModel(EventService &events, EventOfToday &today, Screensave
     connect(&carousel_, &ScreensaverService::changed, this, [this] { // also with each new picture
         if (std::exchange(isCarouselShown_, carousel_.isShown()) != isCarouselShown_) emit changed();
     });
-    connect(&follow_, &QTimer::timeout, this, [this] {
-        if (navigator_.currentRoute() == Navigator::startPage) follow();
-    });
-    follow_.start(1min);
-    follow();
-}
-
-void WelcomeModel::follow() {
-    async::detach(this, today_.follow(), [](const Problem &) {}); // asked again
+    connect(&nextDay_, &QTimer::timeout, this, &WelcomeModel::changed);
+    nextDay_.start(1min);
 }
 
 WelcomeConfig WelcomeModel::config() const {

@@ -7,7 +7,7 @@
 
 #include <QUrl>
 
-// What the booth shows while it waits for guests: as the host of the active event wants it.
+// What the booth shows while it waits for guests: as the host of the present event wants it.
 class WelcomeModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -50,15 +50,13 @@ signals:
     void changed();
 
 private:
-    void follow();
-
     WelcomeConfig config() const;
 
     EventService &events_;
     EventOfToday &today_;
     ScreensaverService &carousel_;
     Navigator &navigator_;
-    QTimer follow_; // to the next day
+    QTimer nextDay_; // may have another event
     bool isCarouselShown_;
     GuestCamera camera_;
 };

@@ -154,18 +154,35 @@ TEST_F(CaptureScreen, RecordsABlessing) {
         EXPECT_EQ(files("视频").size(), 2 * guest) << "the video and its cover";
         ASSERT_TRUE(page::click(*view, "savedVideoCode"));
         EXPECT_EQ(videoCodes, guest);
-        if (guest > 1) continue;
         ASSERT_TRUE(page::click(*view, "savedVideoDone"));
-        EXPECT_TRUE(page::savePicture(*view, "capture_video_panel" + name));
-        ASSERT_TRUE(page::click(*view, "recordButton"));
-        ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Recording; }));
-        ASSERT_TRUE(page::click(*view, "recordCancel"));
-        ASSERT_TRUE(waitFor([this] { return !model->tools()->isLocked(); }));
-        EXPECT_EQ(files("视频").size(), 2 * guest) << "it was dropped";
-        ASSERT_TRUE(page::click(*view, "photoMode"));
-        ASSERT_TRUE(page::click(*view, "shutterButton"));
-        ASSERT_TRUE(waitFor([this] { return model->review()->isShown(); }));
+        EXPECT_EQ(navigator.currentRoute(), "/dashboard") << "the next group gets an album of its own";
     }
+}
+
+TEST_F(CaptureScreen, WhoHasTakenPhotosGoesOnAfterABlessing) {
+    open(2);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
+    played.failures = 1; // so that one photo is kept, and nothing goes on
+    ASSERT_TRUE(page::click(*view, "keepButton"));
+    ASSERT_TRUE(waitFor([this] { return !model->error().isEmpty(); }));
+    ASSERT_TRUE(page::click(*view, "panelButton"));
+    ASSERT_TRUE(page::click(*view, "videoMode"));
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return model->tools()->isVideoShown(); }));
+    ASSERT_TRUE(page::click(*view, "savedVideoDone"));
+    EXPECT_TRUE(page::savePicture(*view, "capture_video_panel"));
+    const qsizetype saved = files("视频").size();
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Recording; }));
+    ASSERT_TRUE(page::click(*view, "recordCancel"));
+    ASSERT_TRUE(waitFor([this] { return !model->tools()->isLocked(); }));
+    EXPECT_EQ(files("视频").size(), saved) << "it was dropped";
+    ASSERT_TRUE(page::click(*view, "photoMode"));
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    EXPECT_TRUE(waitFor([this] { return model->review()->isShown(); }));
 }
 
 TEST_F(CaptureScreen, RecordsWithoutAMicrophoneAndSaysSo) {

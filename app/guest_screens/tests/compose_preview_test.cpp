@@ -533,7 +533,7 @@ TEST_F(ComposePreviewTest, APaintedPrintStaysWithItsPhotosWhenANewSetBegins) {
     PaintingServer server;
     server.call({"ai-sketch", "4"});
     styles = server.styles.get();
-    SessionEntrance entrance(flow, events, templates);
+    SessionEntrance entrance(flow, today, templates);
     const std::function<void()> newSets[] = {
         [&] {
             model->retakeAll();

@@ -136,14 +136,18 @@ TEST_F(PhotographerSyncTest, WhatANewConnectionCutsOffComesLater) {
         EXPECT_TRUE(isTaken(id + "_" + QString::number(number), party.id)) << number;
 }
 
-// Whoever joins a store doesn't print its old parties.
+// Whoever joins a store doesn't print its old parties, nor yesterday's, which nobody has ended.
 TEST_F(PhotographerSyncTest, ANewBoothLeavesWhatIsOver) {
     const Event old = booth.booth.add("三个月前的婚礼");
     async::wait(booth.booth.events.setStatus(old.id, EventStatus::Completed));
+    const Event yesterday = booth.booth.add("昨天的婚礼");
+    async::wait(booth.booth.events.edit(yesterday.id, [](Event &event) { event.date = event.date.addDays(-1); }));
     const QString before = deliver(1, {"eventId=" + old.id, "machineId="}), now = deliver(2, {"machineId="}),
-                  own = deliver(3, {"eventId=" + old.id});
-    async::wait(sync.look());
+                  own = deliver(3, {"eventId=" + old.id}), last = deliver(5, {"eventId=" + yesterday.id, "machineId="});
+    for (int looks = 0; looks < 2; ++looks)
+        async::wait(sync.look());
     EXPECT_FALSE(isTaken(before, old.id));
+    EXPECT_FALSE(isTaken(last, yesterday.id));
     EXPECT_TRUE(isTaken(now, party.id));
     EXPECT_TRUE(isTaken(own, old.id)) << "which names this booth";
     const QString late = deliver(4, {"eventId=" + old.id, "machineId="}); // somebody wants them printed after all

@@ -5,6 +5,7 @@
 #include "photos/photo_number_mark.h"
 #include "photos/photo_search.h"
 #include "pictures/photo_codec.h"
+#include "testing/clock.h"
 #include "testing/wait.h"
 
 #include <QBuffer>
@@ -193,13 +194,19 @@ TEST_F(PhotographerTest, WithoutATemplateThePhotoItselfPrints) {
     }
 }
 
-// The photographer's program was told of the inbox before the operator chose another folder for photos.
-TEST_F(PhotographerTest, AnEarlierInboxTakesPhotosToo) {
+// A booth with a new photo folder leaves the former one to the others that share it.
+TEST_F(PhotographerTest, OnlyTheShownInboxAndTheSpareOneAreWatched) {
     async::wait(booth->watcher.start());
     ASSERT_TRUE(async::wait(booth->booth.folders.setMainRoot(folder.filePath("other"))));
-    EXPECT_NE(booth->watcher.inbox(), inbox);
-    put("late.jpg", photo(1));
-    EXPECT_TRUE(waitFor([&] { return isDone("sd_late_jpg_" + QString::number(photo(1).size())); }));
+    const QString former = put("former.jpg", photo(1));
+    for (const QString &root : {folder.filePath("other"), booth->booth.folders.fallback()}) {
+        const QString file = root + "/" + inboxName + "/" + QFileInfo(root).fileName() + ".jpg";
+        QDir().mkpath(QFileInfo(file).path());
+        replaceFile(file, photo(2));
+        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); })) << file.toStdString();
+    }
+    EXPECT_TRUE(QFile::exists(former));
+    EXPECT_EQ(booth->history.history().records().size(), 2);
 }
 
 // Whatever comes with a photo for a number, the booth's own numbers go on.
@@ -253,11 +260,14 @@ TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     party = booth->addParty();
     booth.reset();
     booth.emplace(folder.path());
+    QStringList told;
+    QObject::connect(&booth->watcher, &PhotographerWatcher::failed, [&](const QString &text) { told << text; });
     async::wait(booth->watcher.start());
     put("sunday.jpg", photo(2)); // which comes after the other one
     ASSERT_TRUE(waitFor([&] { return isDone(idOf("sunday", 2)); }));
     EXPECT_TRUE(booth->job(party, idOf("saturday", 1)).key.isEmpty());
     EXPECT_EQ(booth->ordered(idOf("saturday", 1)), 1);
+    EXPECT_EQ(told.filter("未再次打印").size(), 1) << "or the card would vanish in silence";
 
     QFile::remove(inbox + "/done");
     put("saturday.jpg", photo(3)); // another photo has the same name
@@ -291,23 +301,6 @@ TEST_F(PhotographerTest, APhotoOfACardPrintsOnce) {
     EXPECT_EQ(originals(), QList<QByteArray>{photo(3)});
     EXPECT_EQ(told.size(), 2);
     EXPECT_EQ(QSet<QString>(told.begin(), told.end()).size(), 1); // one line for the operator
-
-}
-
-// An earlier release called it by its whole path on the card.
-TEST_F(PhotographerTest, ACardsPhotoIsKnownAfterAnUpdate) {
-    const QByteArray size = QByteArray::number(photo(1).size());
-    const QString former = "sd_DCIM_100_IMG_1_JPG_" + size;
-    async::wait(booth->ingest.take(upload(former, 1)));
-    ASSERT_TRUE(waitFor([&] { return isDone(former); }));
-    async::wait(booth->watcher.start());
-    for (int i = 0; i < 2; ++i) { // then at the next party
-        const QString file = put("DCIM/100/IMG_1.JPG", photo(1));
-        EXPECT_TRUE(waitFor([&] { return !QFile::exists(file); }));
-        EXPECT_FALSE(isDone("sd_IMG_1_JPG_" + size));
-        party = booth->addParty();
-    }
-    EXPECT_EQ(booth->history.history().records().size(), 1);
 }
 
 // A second card has its names, and files of the same size.
@@ -338,35 +331,55 @@ TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
     EXPECT_TRUE(waitFor([&] { return isDone("sd_a_jpg_" + QString::number(photo(1).size())); }));
 }
 
-// The photo waits for its retoucher, the operator cancels the print, and the booth is switched off meanwhile.
-// As from a booth that was closed before they were made, or from a retouching program.
-TEST_F(PhotographerTest, WhatIsLeftOfYesterdayIsNotForTodaysGuests) {
-    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    async::wait(booth->booth.events.edit(party.id, [&](Event &event) {
-        event.date = yesterday;
-        event.end = yesterday.addSecs(3600);
-    }));
-    QStringList told;
-    QObject::connect(&booth->pipeline, &PhotographerPipeline::reviewNeeded,
-                     [&](const QStringList &photos) { told = photos; });
-    const auto take = [&](const QString &id, int number, const QDateTime &receivedAt) {
-        PhotographerJob job = upload(id, number);
-        job.receivedAt = receivedAt;
-        async::wait(booth->ingest.take(job));
-        ASSERT_TRUE(waitFor([&] { return isDone(id); }));
+// No guest comes to the booth, and nobody names an event.
+TEST_F(PhotographerTest, ACardThatIsCopiedTheNextMorningGoesToTheWedding) {
+    Clock clock;
+    const auto at = [&](int day, int hour) { clock.moveTo(QDateTime({2027, 1, day}, {hour, 0})); };
+    const auto copy = [&](int number) {
+        PhotographerJob job = upload(QStringLiteral("card-%1").arg(number), number);
+        job.eventId.clear();
+        job.source = PhotographerSource::Folder;
+        const QString event = async::wait(booth->ingest.take(job)).job.eventId;
+        EXPECT_TRUE(waitFor([&] { return !booth->pipeline.isBusy(); }));
+        EXPECT_EQ(booth->ordered(job.id), 1);
+        return event;
     };
-    take("studio", 1, yesterday); // nobody's party is on
+    const auto plan = [&](int day) {
+        const Event wish{.name = "婚礼", .date = QDateTime({2027, 1, day}, {17, 0})};
+        return async::wait(booth->booth.events.create(wish)).id;
+    };
+    at(4, 9);
+    const QString saturday = plan(9);
+    at(9, 18);
+    EXPECT_EQ(copy(1), saturday);
+    at(10, 9);
+    EXPECT_EQ(copy(2), saturday);
+    const QString sunday = plan(10);
+    EXPECT_EQ(copy(3), sunday);
+}
+
+// As from a booth that was closed before they were made, or from a retouching program.
+TEST_F(PhotographerTest, WhatIsLeftOfYesterdayPrintsWhileItsEventIsOn) {
+    QStringList told;
+    QObject::connect(&booth->pipeline, &PhotographerPipeline::failed, [&](const QString &text) { told << text; });
+    const auto take = [&](const QString &id, int number, int daysAgo) {
+        PhotographerJob job = upload(id, number);
+        job.receivedAt = job.receivedAt.addDays(-daysAgo);
+        async::wait(booth->ingest.take(job));
+        EXPECT_TRUE(waitFor([&] { return isDone(id); }));
+        return booth->ordered(id);
+    };
+    EXPECT_EQ(take("studio", 1, 1), 1);
     const Event wish{.name = "今天的婚礼", .date = QDateTime::currentDateTime()};
     async::wait(booth->booth.events.activate(async::wait(booth->booth.events.create(wish)).id));
-    take("left", 2, yesterday);
-    take("meant", 3, QDateTime::currentDateTime());
-    EXPECT_EQ(booth->ordered("studio"), 1);
-    EXPECT_EQ(booth->ordered("left"), 0);
-    EXPECT_EQ(booth->ordered("meant"), 1);
-    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(take("left", 2, 1), 0);
+    EXPECT_EQ(take("meant", 3, 0), 1);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.first().contains("未自动打印")) << told.first().toStdString();
     EXPECT_EQ(originals().size(), 3);
 }
 
+// The photo waits for its retoucher, the operator cancels the print, and the booth is switched off meanwhile.
 TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
     party = booth->addParty("thirdParty");
     const auto handOver = [](JobDocument, Event) -> QCoro::Task<> { co_return; };

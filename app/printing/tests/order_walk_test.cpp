@@ -26,7 +26,8 @@ QByteArray photo(int number) {
     return buffer.data();
 }
 
-// An evening at which everything happens: paper ends, jobs fail, the operator cancels and orders, the booth ends.
+// An evening at which everything happens: paper ends, jobs fail, the operator cancels and orders, the booth ends,
+// the print server is started anew.
 struct OrderWalk : testing::Test {
     PrintServer &server = PrintServer::running();
     QTemporaryDir folder;
@@ -75,7 +76,7 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
     for (int step = 0; step < steps; ++step) {
         const PrintJobRef job = history().records()[size_t(pick(history().records().size()))];
         const QString key = recordKey(*job);
-        switch (pick(7)) {
+        switch (pick(8)) {
         case 0:
             order(1 + pick(3)); // a guest taps once more: nothing new prints
             break;
@@ -100,6 +101,11 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
         case 5:
             pick(2) ? toggle("paper-out", {}) : toggle("exit-code", "1");
             QTest::qWait(150); // the printer looks after its paper now and then
+            break;
+        case 6: // as each night, when its logs are rotated
+            if (pick(3) > 0) break;
+            server.stop();
+            server.start();
             break;
         default:
             if (pick(3) > 0) break;

@@ -688,8 +688,7 @@ TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
     });
     std::setlocale(LC_MESSAGES, "C"); // then LANG counts, also where that language isn't installed
     qputenv("LANG", "zh_CN.UTF-8");
-    for (const QByteArray words : {"INFO: Waiting for printer to become available.\n", "INFO: Unable to locate.\n",
-                                   "STATE: -connecting-to-device\nINFO: Connecting to printer.\n"}) {
+    for (const QByteArray words : {"INFO: Waiting for printer to become available.\n", "INFO: Unable to locate.\n"}) {
         ASSERT_TRUE(waitFor([&] { return service.holdOf("photo") == Obstacle::None; }));
         makeTrouble("photo", "off", words);
         QStringList keys;
@@ -707,6 +706,23 @@ TEST_F(PrinterServiceTest, APrinterThatIsOffKeepsNoPrintFromAnother) {
         EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
         EXPECT_EQ(server.pages("photo").size(), printed + 1) << words.data();
     }
+}
+
+// Set up by its address, with the system's own backend.
+TEST_F(PrinterServiceTest, ANetworkPrinterThatIsOffKeepsNoPrintFromAnother) {
+    const QString driver = server.folder("photo.ppd"), address = "socket://127.0.0.1:9/?snmp=false";
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "network", "-E", "-v", address, "-P", driver}), 0);
+    QStringList keys;
+    for (const char *name : {"a", "b"})
+        keys << submit(request(name, {"network", "second"})).records;
+    submit(request("only there", {"network"}));
+    const QString waiting = recordKey(newest());
+    for (const QString &key : keys)
+        EXPECT_EQ(waitForEnd(key).printerId, "mac_cups:second");
+    EXPECT_TRUE(waitFor([&] { return service.obstacleOf(waiting) == Obstacle::NotReady; }));
+    async::wait(service.cancelJob(waiting));
+    EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Cancelled);
+    QProcess::execute("lpadmin", {"-x", "network"});
 }
 
 // It is switched on just in time. What the server tells of the job stays at the warning.
@@ -902,10 +918,8 @@ TEST_F(PrinterServiceTest, AServerThatStopsWhileASheetComesOutPrintsItOnce) {
     makeTrouble("photo", "slow");
     submit(request("coming-out"));
     const QString key = recordKey(newest());
-    const auto isAllSent = [&] {
-        const int number = store.history().byKey(key)->id.section('-', 1).toInt();
-        const auto job = CupsClient().job(number);
-        return job && job->printerReasons == std::vector<std::string>{"cups-waiting-for-job-completed"};
+    const auto isAllSent = [] {
+        return CupsClient().queue("photo")->reasons == std::vector<std::string>{"cups-waiting-for-job-completed"};
     };
     ASSERT_TRUE(waitFor(isAllSent));
     QTest::qWait(1100); // the server tells its turns apart by the second

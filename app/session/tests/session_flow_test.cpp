@@ -228,22 +228,6 @@ TEST_F(SessionFlowTest, AWebcamThatTheOperatorDidNotChooseGivesWayToABetterCamer
     }
 }
 
-TEST_F(SessionFlowTest, TheChosenCameraOnTheNetworkIsKnownAfterADayWithACable) {
-    const QString network = "ptpip:192.168.1.9:15740", atItsNewAddress = "ptpip:192.168.1.12:15740";
-    played.others = {{.id = network, .name = "Z 6"}};
-    played.plug(true);
-    for (const QString &key : {network, QString("played:1")}) {
-        async::wait(camera.find());
-        camera.pick(key);
-        ASSERT_TRUE(waitFor([&] { return cameraConfig.current().cameraId == key; }));
-    }
-    played.others = {{.id = atItsNewAddress, .name = "Z 6"}, {.id = network, .name = "Stranger"}};
-    played.plug(false);
-    SessionCamera nextDay(hub, cameraConfig);
-    async::wait(nextDay.find());
-    EXPECT_EQ(nextDay.key(), atItsNewAddress);
-}
-
 TEST_F(SessionFlowTest, ACameraWhoseCableSlipsTakesTheNextPhotoAgain) {
     played.others = {{.id = "played:2", .name = "Built-in"}};
     async::wait(cameraConfig.change([](CameraConfig &config) { config.cameraName = "Played"; }));

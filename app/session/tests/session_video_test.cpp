@@ -25,10 +25,12 @@ struct SessionVideoTest : testing::Test, PlayedSession {
     QByteArray film = "a video";
     bool isRecorderBroken = false;
     int frames = 0;
+    QVariantMap wish; // of the latest one
 
     SessionVideoTest() {
-        channel.setHandler([this](const QString &method, const QVariant &, const ChannelAnswer &answer) {
+        channel.setHandler([this](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
             if (method == "frame") ++frames;
+            if (method == "start") wish = arguments.toMap();
             if (isRecorderBroken && method != "cancel") return answer.error("VIDEO_RECORDING", "视频编码失败");
             answer.value(method == "stop" ? QVariantMap{{"bytes", film}, {"audio", true}} : QVariant());
         });
@@ -78,6 +80,23 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     EXPECT_EQ(readFile(path), "a video");
     EXPECT_FALSE(readFile(path.chopped(4) + ".jpg").isEmpty()) << "its cover";
     EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Videos}).size(), 1);
+}
+
+TEST_F(SessionVideoTest, IsFramedWhereTheWholeGroupIsSeen) {
+    Template across = designWith(1), several = designWith(2);
+    across.orientation = several.orientation = CanvasOrientation::Landscape;
+    const struct {
+        const char *name;
+        const Template &design;
+        bool isFramed;
+    } cases[] = {{"across", across, true}, {"upright", flow.design(), false}, {"several", several, false}};
+    for (const auto &[name, design, isFramed] : cases) {
+        video.start(flow, "played:1", design, {});
+        ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Recording; }));
+        EXPECT_EQ(wish.contains("overlay"), isFramed) << name;
+        video.discard();
+        ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Idle; }));
+    }
 }
 
 // Who deletes the video deletes the guest's picture, too.

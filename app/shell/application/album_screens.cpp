@@ -36,9 +36,9 @@ void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
         core.config,         rooms.account.api,   rooms.account.machine, rooms.templates.cloud, rooms.cloud.uploads,
         rooms.cloud.reports, rooms.events.events, core.locale,           core.notices,          core.navigator};
     core.routes.setPage("/cloud-album", "Cloud/album_page/CloudAlbumServicePage", [this, cloud, rooms](PageHandle &) {
-        return std::make_unique<CloudAlbumServiceModel>(
-            CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, rooms.events.composites,
-                                             rooms.printing.service, codes, blessings, voiceOf(rooms.sounds)});
+        return std::make_unique<CloudAlbumServiceModel>(CloudAlbumServiceModel::Services{
+            cloud, rooms.album.album, rooms.events.folders, rooms.events.today, rooms.events.composites,
+            rooms.printing.service, codes, blessings, voiceOf(rooms.sounds)});
     });
     core.settingsCards.add(SettingsPlace::CloudLive, "Cloud/vendor_cloud/CloudLiveCard",
                            [cloud](PageHandle &) { return std::make_unique<VendorCloudModel>(cloud); });

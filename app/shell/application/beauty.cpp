@@ -29,7 +29,7 @@ BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
 }
 
 static QCoro::Task<QString> photosOf(EventsRoom &events) {
-    const Event *event = events.events.activeEvent();
+    const Event *event = events.today.event();
     if (!event) co_return QString();
     auto finding = events.folders.ensure({event->id, event->name});
     co_return co_await finding;

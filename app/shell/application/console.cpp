@@ -45,11 +45,12 @@ void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
         auto display = std::make_unique<DisplayModel>(core.previewDisplay, core.locale, core.notices);
         auto model = std::make_unique<HomeModel>(
             core.navigator, core.mode, core.window, [&core] { core.exit.ask(); },
-            HomeModel::Parts{rooms.welcome.makeModel(), std::move(devices), std::move(display),
-                             [&core, &page] { return core.workbenchCards.open(page); },
-                             std::make_unique<PhoneCardModel>(rooms.phones.booth, rooms.events.events)});
-        rooms.phones.booth.add(model.get(), welcomeOnPhones(rooms.phones.booth, rooms.events.today, rooms.events.events,
-                                                            core.navigator, page));
+            HomeModel::Parts{
+                rooms.welcome.makeModel(), std::move(devices), std::move(display),
+                [&core, &page] { return core.workbenchCards.open(page); },
+                std::make_unique<PhoneCardModel>(rooms.phones.booth, rooms.events.events, rooms.events.today)});
+        rooms.phones.booth.add(model.get(),
+                               welcomeOnPhones(rooms.phones.booth, rooms.events.today, core.navigator, page));
         return model;
     });
     core.routes.setPage("/settings", "ConsoleScreens/SettingsPage", [&core](PageHandle &page) {

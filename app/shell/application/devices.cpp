@@ -14,7 +14,7 @@ DevicesRoom::DevicesRoom(Core &core, EventsRoom &events, TemplateRoom &templates
             const HardwareTestModel::Chain chain{cameras.center.hub(),
                                                  templates.composer,
                                                  templates.templates,
-                                                 events.events,
+                                                 events.today,
                                                  {printing.service, printing.profiles, core.notices, core.locale}};
             return std::make_unique<HardwareTestModel>(chain, core.navigator, core.locale);
         });

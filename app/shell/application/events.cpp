@@ -18,9 +18,8 @@ EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
       folders(core.config, core.preferences, events, core.paths.dataFolder()), today(events, folders),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
-      archive(folders, numbering), shots(events, folders, archive),
-      negatives(core.preferences, events, folders, archive), bin(events, folders, core.paths.dataFolder()),
-      carousel(core.preferences, core.paths.dataFolder()),
+      archive(folders, numbering), shots(events, folders, archive), negatives(events, today, folders, archive),
+      bin(events, folders, core.paths.dataFolder()), carousel(core.preferences, core.paths.dataFolder()),
       composites(events, folders, numbering, core.paths.dataFolder()), sidecars(core.preferences),
       tasks(core.paths.dataFolder()) {
     core.startup.add(StartupStep::EventStore, [this, &core] {

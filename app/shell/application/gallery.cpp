@@ -38,24 +38,16 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
         styles};
     core.routes.setPage("/gallery", "Gallery/GalleryPage",
                         [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); });
-    // The next guests find no photos of those who have gone. Whoever waits for a print is still there, and what the AI
-    // has painted was paid for.
+    // The next guests find no photos of those who have gone. Whoever waits for a print is still there.
     const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
-    const auto goHome = [&core](const StyleEditModel &editor) {
-        if (editor.effect()) editor.effect()->apply();
-        core.navigator.enterKioskHome();
-    };
+    const auto goHome = [&core] { core.navigator.enterKioskHome(); };
     core.routes.setPage("/kiosk-gallery", {"Gallery/KioskGalleryPage", "gallery_title", RouteTable::Guests},
                         [&core, services, isWriting, goHome](PageHandle &page) {
                             auto model = std::make_unique<GalleryPageModel>(services);
                             const auto isBusy = [isWriting, model = model.get()] {
                                 return isWriting() || model->import()->isBusy();
                             };
-                            const auto leave = [goHome, model = model.get()] {
-                                if (ImportPreviewModel *left = model->import()->preview()) left->keepStyled();
-                                goHome(*model->styles());
-                            };
-                            new GuestPatience(page, core.patience, *model, isBusy, leave);
+                            new GuestPatience(page, core.patience, *model, isBusy, goHome);
                             return model;
                         });
     core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
@@ -65,8 +57,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
                         [&, this, styles, isWriting, goHome](PageHandle &page) {
                             auto model = std::make_unique<PhotoGroupModel>(service, events.events, events.folders,
                                                                            prints, styles, page);
-                            const auto leave = [goHome, model = model.get()] { goHome(*model->styles()); };
-                            if (core.mode.isKiosk()) new GuestPatience(page, core.patience, *model, isWriting, leave);
+                            if (core.mode.isKiosk()) new GuestPatience(page, core.patience, *model, isWriting, goHome);
                             return model;
                         });
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {

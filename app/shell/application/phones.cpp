@@ -4,19 +4,20 @@
 #include "guest_screens/phone/print_on_phones.h"
 #include "guest_screens/start/template_selection_model.h"
 
-static std::optional<RemoteBooth::Event> steerableEvent(const EventService &events) {
-    const Event *event = events.activeEvent();
+static std::optional<RemoteBooth::Event> steerableEvent(const EventOfToday &today) {
+    const Event *event = today.event();
     if (!event || !event->welcome.remoteControlEnabled) return {};
     return RemoteBooth::Event{event->id, event->welcome.remotePrintEnabled};
 }
 
 PhoneRoom::PhoneRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates, CloudRoom &cloud)
-    : booth(account.api, core.config, core.mode, [&events] { return steerableEvent(events.events); }, {}),
-      templates(booth, events.events, templates.templates, templates.compose), core_(core), events_(events),
+    : booth(account.api, core.config, core.mode, [&events] { return steerableEvent(events.today); }, {}),
+      templates(booth, events.today, templates.templates, templates.compose), core_(core), events_(events),
       cloud_(cloud) {}
 
 void PhoneRoom::join(CaptureScreenModel &model, PageHandle &page) {
-    const QVariantMap templateArguments = TemplateSelectionModel::argumentsFor(eventOf(page, events_.events));
+    const QVariantMap templateArguments =
+        TemplateSelectionModel::argumentsFor(eventOf(page, events_.events, events_.today));
     const auto screen =
         std::make_shared<CaptureOnPhones>(booth, model, core_.locale, core_.navigator, templateArguments, page);
     booth.add(&model, CaptureOnPhones::screen(screen));

@@ -23,8 +23,8 @@ std::vector<std::unique_ptr<PrintDriver>> drivers(Core &core) {
     return drivers;
 }
 
-PrinterService::Event eventOf(const EventService &events, const QString &id) {
-    const Event *event = id.isEmpty() ? events.activeEvent() : events.find(id);
+PrinterService::Event eventOf(const EventsRoom &events, const QString &id) {
+    const Event *event = id.isEmpty() ? events.today.event() : events.events.find(id);
     if (!event) return {};
     return {event->id, event->name, int(event->printedCount)};
 }
@@ -61,7 +61,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
               [&core] { return core.preferences.readText("print_history_index").value_or(QString()); }),
       printers(drivers(core)),
       service(history, printers,
-              {.event = [&events](const QString &id) { return eventOf(events.events, id); },
+              {.event = [&events](const QString &id) { return eventOf(events, id); },
                .identify = [&events](QByteArray image,
                                      QString eventId) { return numberForPrint(events.numbering, image, eventId); },
                .refuseDuringUpdate = [&core] { core.installGuard.refuseWork(); },

@@ -42,7 +42,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
       video(cameras.recorder, folder, events.archive,
             [&templates](const Template &design) { return templates.compose.videoOverlay(design); }),
       animations(account.api, account.http, core.paths.dataFolder() + "/capture_anims"),
-      entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
+      entrance(flow, events.today, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&video, &SessionVideo::held, &alarms, &SessionAlarms::hearOfVideo);
     QObject::connect(&video, &SessionVideo::lost, &alarms, &SessionAlarms::hearOfLostVideo);
@@ -62,7 +62,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage(
         "/session-flow", {"GuestScreens/CaptureScreen", "nav_camera", RouteTable::Guests}, [&, this](PageHandle &page) {
-            const Event *event = eventOf(page, events.events);
+            const Event *event = eventOf(page, events.events, events.today);
             const Settings &settings = core.config.settings();
             CaptureTools::ShowCode showCode;
             if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())

@@ -23,7 +23,7 @@ TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, Event
                                 templates.cloud, templates.templates, core.locale, core.notices, core.navigator});
                         });
     const auto eventCode = [&events, &templates](const QString &templateId) {
-        const Event *event = events.events.activeEvent();
+        const Event *event = events.today.event();
         return event ? eventCodeAddress(templates.albumAddress(event->id), templateId) : QString();
     };
     const EditorPrinting::Booth printers{

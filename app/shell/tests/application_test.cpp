@@ -279,28 +279,25 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
 
 TEST_F(ApplicationTest, WhatNobodyUsesIsTheGuestsAgain) {
     Core &core = start(500ms);
-    ASSERT_TRUE(page::click(window, "consoleSettings"));
-    QTest::qWait(1000);
-    EXPECT_EQ(core.navigator.currentRoute(), "/settings") << "the operator prepares the evening";
-    ASSERT_TRUE(page::click(window, "leaveConsole"));
+    const auto stays = [&] {
+        QTest::qWait(1000);
+        return core.navigator.currentRoute() == "/settings";
+    };
     ASSERT_TRUE(page::click(window, "consoleSettings"));
     core.exit.ask();
-    QTest::qWait(1000);
-    EXPECT_EQ(core.navigator.currentRoute(), "/settings") << "somebody thinks about a question";
+    EXPECT_TRUE(stays()) << "somebody thinks about a question";
     ASSERT_TRUE(page::click(window, "dialogCancel"));
+    QWindow other;
+    other.show();
+    other.requestActivate();
+    EXPECT_TRUE(stays()) << "the operator works in another program";
+    window.requestActivate();
     EXPECT_TRUE(waitFor([&] { return core.mode.isKiosk(); }));
     EXPECT_EQ(core.navigator.currentRoute(), Navigator::startPage);
 
     core.window.minimize();
     EXPECT_TRUE(core.window.isMinimized());
     EXPECT_TRUE(waitFor([&] { return !core.window.isMinimized(); }));
-
-    ASSERT_TRUE(page::click(window, "consoleSettings"));
-    core.window.minimize();
-    QTest::qWait(1000);
-    EXPECT_TRUE(core.window.isMinimized()) << "the operator works in another program";
-    EXPECT_TRUE(waitFor([&] { return !core.window.isMinimized(); }));
-    EXPECT_TRUE(core.mode.isKiosk());
     end();
 }
 
@@ -324,9 +321,9 @@ TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
     ASSERT_EQ(core.navigator.currentRoute(), "/template-select");
     tap(place, 1'001'000);
     core.navigator.enterKioskHome(); // as after an order
-    tap(place, 1'001'200);
+    tap(place, 1'001'500);
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
-    tap(place, 1'002'000);
+    tap(place, 1'002'000); // as children do, twice a second
     EXPECT_EQ(core.navigator.currentRoute(), "/template-select");
 
     core.navigator.enterKioskHome();
@@ -420,6 +417,7 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
         for (const QPointF place : {order, step}) {
             tap(place, time += 10'000);
             tap(place, time + pause);
+            tap(place, time + 2 * pause);
         }
         for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return})
             for (const char *name : {"order", "step"}) {
@@ -429,12 +427,12 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
             }
     }
     EXPECT_EQ(row->property("orders"), 9);
-    EXPECT_EQ(row->property("steps"), 18);
+    EXPECT_EQ(row->property("steps"), 21);
     tap(order, time += 10'000);
     tap(step, time + 200); // its neighbour
     tap(order, time + 1000);
     EXPECT_EQ(row->property("orders"), 11);
-    EXPECT_EQ(row->property("steps"), 19);
+    EXPECT_EQ(row->property("steps"), 22);
 
     QPointingDevice *const glass = QTest::createTouchDevice();
     TouchClock clock;

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "template_screens/library/steady_rows.h"
 #include "templates/template_service.h"
-
-#include <QAbstractListModel>
 
 // What a card tells of its template.
 struct TemplateCardFacts {
@@ -25,13 +24,15 @@ public:
     bool operator==(const TemplateCardFacts &) const = default;
 };
 
-// The templates of a grid. A change of one redraws only its card.
-class TemplateCards : public QAbstractListModel {
+// The templates of a grid.
+class TemplateCards : public SteadyRows {
     Q_OBJECT
     QML_ANONYMOUS
 
 public:
-    void show(const QList<TemplateCardFacts> &cards);
+    void show(const QList<TemplateCardFacts> &cards) {
+        change(cards_, cards, [](const auto &a, const auto &b) { return a.id == b.id; });
+    }
 
     int rowCount(const QModelIndex & = {}) const override { return int(cards_.size()); }
     QVariant data(const QModelIndex &index, int) const override { return QVariant::fromValue(cards_[index.row()]); }

@@ -1,20 +1,10 @@
 #include "template_screens/store/store_rows.h"
 
-// Cards that stay keep what they show.
+// Cards that stay keep what they show. Other templates begin at the top.
 void StoreRows::show(const QList<Row> &rows) {
-    const bool sameRows =
-        std::equal(rows.begin(), rows.end(), rows_.begin(), rows_.end(),
-                   [](const Row &a, const Row &b) { return a.kind == b.kind && a.cells.size() == b.cells.size(); });
-    if (!sameRows) {
-        beginResetModel();
-        rows_ = rows;
-        return endResetModel();
-    }
-    for (int row = 0; row < rows.size(); ++row) {
-        if (rows[row] == rows_[row]) continue;
-        rows_[row] = rows[row];
-        emit dataChanged(index(row), index(row));
-    }
+    change(rows_, rows, [isAsLong = rows.size() == rows_.size()](const Row &a, const Row &b) {
+        return isAsLong ? a.kind == b.kind && a.cells.size() == b.cells.size() : a == b;
+    });
 }
 
 QList<StoreRows::Row> StoreRows::rowsOf(Kind kind, const QVariantList &cells) {

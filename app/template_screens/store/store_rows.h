@@ -1,12 +1,11 @@
 #pragma once
 
+#include "template_screens/library/steady_rows.h"
 #include "template_screens/store/store_card.h"
-
-#include <QAbstractListModel>
 
 // The rows of a grid in the store, of up to three folders or templates each. Only those in sight are made, so whatever
 // a card loads waits until somebody sees it.
-class StoreRows : public QAbstractListModel {
+class StoreRows : public SteadyRows {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the store")

@@ -265,6 +265,10 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     ASSERT_TRUE(page::click(view, "closeBatch"));
     EXPECT_EQ(templates.templates().last().name, "粉色婚礼-002");
     EXPECT_TRUE(page::savePicture(view, "library_folders"));
+    ASSERT_TRUE(page::click(view, "unfoldUngrouped")); // below the folders
+    EXPECT_TRUE(page::savePicture(view, "library_unfolded"));
+    EXPECT_TRUE(QRect({}, view.size()).contains(placeIn(view, "unfoldUngrouped"))) << "it stays where it was";
+    ASSERT_TRUE(page::click(view, "unfoldUngrouped"));
     ASSERT_TRUE(page::click(view, "folderCard-粉色婚礼"));
     EXPECT_TRUE(page::savePicture(view, "library_folder"));
     const QString card = "card-" + templates.templates().last().id;

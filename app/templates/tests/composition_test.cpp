@@ -208,6 +208,10 @@ TEST_F(CompositionTest, FramesAVideo) {
 
     design.dpi = 300;
     EXPECT_EQ(drawVideoOverlay(design, {}, cache).picture.size(), QSize(682, 1024));
+    design.elements << element(ElementType::Photo, 0.5, 0.8, 0.8, 0.2);
+    EXPECT_TRUE(drawVideoOverlay(design, {}, cache).picture.isNull()) << "a group is seen whole, as on the screen";
+    design.elements.last().visible = false;
+    EXPECT_FALSE(drawVideoOverlay(design, {}, cache).picture.isNull());
     design.elements[1].visible = false;
     EXPECT_TRUE(drawVideoOverlay(design, {}, cache).picture.isNull());
 }

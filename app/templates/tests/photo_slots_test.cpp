@@ -75,6 +75,10 @@ TEST(PhotoSlots, ClearOnlyTheOpening) {
     EXPECT_EQ(back.pixelColor(110, 110), Qt::red);
     EXPECT_EQ(qAlpha(back.pixel(200, 200)), 0);
 
+    const QImage two = design({{{100, 100, 200, 200}, Qt::transparent}, {{310, 100, 200, 200}, Qt::transparent}});
+    const QRectF both(100 / 600.0, 0.25, 410 / 600.0, 0.5);
+    EXPECT_TRUE(problemOf([&] { cutOutOpenings(two, {both}); }).startsWith("同色开口不足区域的一半"));
+
     const auto refuses = [&](const QRectF &region, const CutOut &how = {}) {
         return problemOf([&] { cutOutOpenings(picture, {region}, how); });
     };

@@ -101,14 +101,10 @@ TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheOperatorsChoiceThenT
         {network, "", {.cameraName = "EOS", .cameraId = "ptpip:of yesterday"}, "ptpip:1"},
         {network, "", {.cameraName = "EOS", .cameraId = "ptpip:1", .cameraBody = "canon 7"}, "ptpip:1"},
         {strangers, "", {.cameraName = "EOS", .cameraId = "ptpip:1", .cameraBody = "canon 7"}, ""},
-        {network, "", {.cameraName = "R6", .cameraId = "ptpip:of yesterday", .networkName = "EOS"}, "ptpip:1"},
-        {network, "", {.cameraName = "R6", .cameraId = "canon:2", .networkName = "EOS"}, "ptpip:1"},
-        {network, "", {.cameraName = "Logi", .cameraId = "webcam:1", .networkName = "EOS"}, "webcam:1"},
-        {strangers, "", {.cameraId = "canon:2", .networkName = "EOS", .networkBody = "canon 7"}, "webcam:1"},
+        {network, "", {.cameraName = "R6", .cameraId = "ptpip:1"}, ""}, // one on a cable has served since
     };
     for (const auto &one : cases) {
-        const CameraConfig stored = cameraConfigFromJson(toJson(one.config)).value(); // by an older version, too
-        const auto *picked = pickSessionCamera(one.cameras, one.preferred, stored);
+        const auto *picked = pickSessionCamera(one.cameras, one.preferred, one.config);
         EXPECT_EQ(picked ? picked->id : QString(), one.expected)
             << qPrintable(one.preferred + "/" + one.config.cameraName + "/" + one.config.cameraId);
     }

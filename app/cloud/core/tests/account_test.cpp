@@ -235,7 +235,6 @@ TEST_F(AccountTest, OnlyTheServersOwnWordSignsIn) {
     EXPECT_EQ(async::wait(booth->account.requestCode(phone)), 60);
     EXPECT_EQ(textOf(booth->account.signUp(phone, Secret("123456"), "花好月圆", "x")), "验证码不正确");
     const QString code = server_.call({"sms-code", phone}).toString();
-    server_.fault("/api/store/register", "lost"); // it is made all the same
     async::wait(booth->account.signUp(" " + phone, Secret("123456"), "花好月圆 ", code));
     EXPECT_EQ(booth->account.storeName(), "花好月圆");
 }

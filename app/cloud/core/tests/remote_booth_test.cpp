@@ -64,9 +64,10 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     EXPECT_EQ(shown(), "");
 }
 
-// A phone shows neither a print that was taken again nor, in place of its own, that of the next guests.
+// A phone shows neither a print that was taken again nor that of others.
 TEST_F(RemoteBoothTest, APhoneKeepsItsOwnPrint) {
     const QString link = token();
+    remote_->keepResult([] { return QJsonObject{{"title", "the print of those before"}}; });
     QProcess phone;
     phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/core/tests/print_on_phone.js",
