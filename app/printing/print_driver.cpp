@@ -21,7 +21,7 @@ const PrinterInfo *findPrinter(const QString &printerId, const QList<PrinterInfo
     };
     for (const PrinterInfo &printer : printers)
         if (printerKey(printer.id) == key) return &printer;
-    if (systemName(printerId).contains('_')) return nullptr; // nobody writes so: this queue has gone
+    if (systemName(printerId).contains('_')) return nullptr; // a queue that has gone
     for (const PrinterInfo &printer : printers)
         if (plain(printer.name) == key || plain(printer.name) == plain(printerId)) return &printer;
     for (const PrinterInfo &printer : printers) // a single word is a queue's own name, which may have gone

@@ -127,6 +127,6 @@ QString systemName(const QString &printerId);
 // extra blanks.
 QString printerKey(const QString &printerId);
 
-// The printer that a profile means. People have also written what the system says of a printer, or words of its name.
-// Null if it isn't there.
+// The printer that a profile means; null if it isn't there. People have also written what the system says of a printer,
+// or words of its name. A name with "_" is a queue's own, and another printer may have other paper.
 const PrinterInfo *findPrinter(const QString &printerId, const QList<PrinterInfo> &printers);

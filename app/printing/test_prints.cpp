@@ -1,5 +1,6 @@
 #include "printing/test_prints.h"
 
+#include "base/json.h"
 #include "base/worker.h"
 #include "printing/inside/profile_test_page.h"
 #include "printing/printer_choice.h"
@@ -26,6 +27,18 @@ QCoro::Task<> takeBack(PrinterService &service, QStringList records) {
         co_await QCoro::sleepFor(lookAgain);
     for (const QString &record : records)
         co_await service.removeJob(record); // throws if its printer still has it
+}
+
+// What was chosen, as the print server's standard options. It passes them on only where the job names none of the
+// driver's own, and a driver without such a choice ignores it.
+QString standardOptions(const PrinterProfile &profile) {
+    static const QMap<QString, QString> qualities{{"Draft", "3"}, {"Normal", "4"}}; // 5 is the best
+    return QString::fromUtf8(json::compact(QJsonObject{
+        {"PageSize", profile.driverPaper->name},
+        {"print-color-mode", profile.colorPrint ? "color" : "monochrome"},
+        {"print-quality", qualities.value(profile.quality, "5")},
+        {"sides", profile.duplex ? "two-sided-long-edge" : "one-sided"},
+    }));
 }
 
 } // namespace
@@ -74,6 +87,9 @@ QCoro::Task<TestPrint> printProfileTestPage(PrinterService &service, PrinterProf
 }
 
 QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, PrinterProfile profile) {
+    auto resolving = service.printers().resolvePage(profile);
+    profile = co_await resolving;
+    if (profile.driverPaper) profile.ppdOverrides[reserved_option::documentOptions] = standardOptions(profile);
     const auto render = [printer] { return renderPrinterTestPage(printer, QDateTime::currentDateTime()); };
     PrintRequest request;
     request.image = co_await async::inWorker(render);

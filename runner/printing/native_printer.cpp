@@ -226,8 +226,9 @@ native_printer::Request native_printer::readRequest(const QVariantMap &arguments
 
 QMap<QString, QString> native_printer::checkedDocumentOptions(const QMap<QString, QString> &options,
                                                               const QString &paper) {
-    static const QStringList allowed{"PageSize",   "Resolution", "MediaType",
-                                     "ColorModel", "Duplex",     "cupsBorderlessScalingFactor"};
+    static const QStringList allowed{"PageSize",         "Resolution",    "MediaType",
+                                     "ColorModel",       "Duplex",        "cupsBorderlessScalingFactor",
+                                     "print-color-mode", "print-quality", "sides"};
     if (options.isEmpty() || options.size() > 64 || options.value("PageSize") != paper)
         throw invalid("打印纸型与已校准配置不一致，请重新校准或恢复系统方式");
     for (auto option = options.begin(); option != options.end(); ++option) {

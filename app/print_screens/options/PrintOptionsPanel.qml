@@ -9,7 +9,6 @@ PlainCard {
     id: panel
 
     required property PrintOptionsModel model
-    readonly property bool hasDriver: !(model.printers[model.printerIndex]?.isVirtual ?? false) // which decides the rest
 
     signal refreshAsked
 
@@ -155,7 +154,6 @@ PlainCard {
         }
     }
     SettingRow {
-        visible: !panel.hasDriver
         label: Texts.get("options_paper")
 
         OptionSelector {
@@ -167,12 +165,10 @@ PlainCard {
     }
     AppText {
         Layout.topMargin: 8
-        visible: !panel.hasDriver
         role: AppText.Section
         text: Texts.get("options_title")
     }
     SettingRow {
-        visible: !panel.hasDriver
         label: Texts.get("options_colour")
 
         OptionSelector {
@@ -187,7 +183,6 @@ PlainCard {
         }
     }
     SettingRow {
-        visible: !panel.hasDriver
         label: Texts.get("options_quality")
 
         OptionSelector {
@@ -199,7 +194,6 @@ PlainCard {
     }
     CheckOption {
         objectName: "duplex"
-        visible: !panel.hasDriver
         text: Texts.get("profile_duplex")
         checked: panel.model.duplex
         onToggled: panel.model.duplex = checked

@@ -196,6 +196,8 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
         EXPECT_EQ(options.printerIndex(), printer);
     }
     model.setProperty("section", PrintCentreViewModel::Settings);
+    ASSERT_TRUE(clickInSettings("duplex")); // what the test page can have is offered for each printer
+    EXPECT_TRUE(options.property("duplex").toBool());
     ASSERT_TRUE(clickInSettings("printNow"));
     EXPECT_TRUE(waitFor([&] { return notices.text() == "当前没有可打印的照片"; }));
     EXPECT_TRUE(store.history().records().empty());

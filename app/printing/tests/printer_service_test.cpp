@@ -817,18 +817,26 @@ TEST_F(PrinterServiceTest, WhatWaitsForPaperGoesWithItsEvent) {
     EXPECT_EQ(waitForEnd(keys[3]).status, PrintJobStatus::Done);
 }
 
-// Its event's folder has moved since it was ordered.
+// The event's folder has moved since the first one was ordered; the second one's record names no file.
 TEST_F(PrinterServiceTest, APrintGoesWithItsPhoto) {
     makeTrouble("photo", "paper-out");
-    PrintRequest order = request("deleted");
-    order.eventId = "party";
-    order.file = QtFuture::makeReadyFuture(QString("/album/D0001.jpg"));
-    submit(order);
-    const QString key = recordKey(newest());
-    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(key) == Obstacle::NoPaper; }));
-    EXPECT_EQ(async::wait(forgetPrintsOf(service, {"party", {"/moved/album/D0001.jpg"}, {}})), "");
-    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Cancelled);
-    EXPECT_FALSE(canPrintFrom(store, *store.history().byKey(key)));
+    QStringList keys;
+    for (const char *file : {"/album/D0001.jpg", "", "/album/D0003.jpg"}) {
+        PrintRequest order = request("print-" + QString::number(keys.size()));
+        order.eventId = "party";
+        order.photo = PhotoNumber{"photo-" + QString::number(keys.size()), {}, {}};
+        if (*file) order.file = QtFuture::makeReadyFuture(QString(file));
+        submit(order);
+        keys << recordKey(newest());
+    }
+    ASSERT_TRUE(waitFor([&] { return service.obstacleOf(keys[0]) == Obstacle::NoPaper; }));
+    EXPECT_EQ(async::wait(forgetPrintsOf(service, {"party", {"/moved/album/D0001.jpg"}, {"photo-1"}})), "");
+    for (const int deleted : {0, 1}) {
+        EXPECT_EQ(waitForEnd(keys[deleted]).status, PrintJobStatus::Cancelled);
+        EXPECT_FALSE(canPrintFrom(store, *store.history().byKey(keys[deleted])));
+    }
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(waitForEnd(keys[2]).status, PrintJobStatus::Done);
 }
 
 // The booth tries a printer that is off now and then. Just as it does, nothing seems to keep the job.

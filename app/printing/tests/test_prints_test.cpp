@@ -68,3 +68,18 @@ TEST_F(TestPrintsTest, SayWhatLiesInTheTray) {
     EXPECT_THROW(print(), Problem);
     EXPECT_EQ(sheets(), before + 1);
 }
+
+// The driver's own settings, if they went along, would win over what was chosen.
+TEST_F(TestPrintsTest, APrinterTestPageHasTheChosenColoursQualityAndSides) {
+    const QString description = QCoreApplication::applicationDirPath() + "/../../testing/printers/office.drv";
+    ASSERT_TRUE(server.addQueue("office", description));
+    PrinterProfile profile = profileOf("office");
+    profile.colorPrint = false;
+    profile.quality = "High";
+    profile.duplex = true;
+    async::wait(printPrinterTestPage(booth.service, {.id = profile.printerId, .name = "office"}, profile));
+    const QByteArray told = server.pages("office").value(0);
+    for (const char *option : {"print-color-mode=monochrome", "print-quality=5", "sides=two-sided-long-edge",
+                               "ColorModel=Gray", "Duplex=DuplexNoTumble"})
+        EXPECT_TRUE(told.contains(option)) << option << " in " << told.data();
+}
