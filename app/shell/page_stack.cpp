@@ -14,17 +14,16 @@ static bool holdsOnlyHints(const QQuickItem &item, const QList<QQuickItem *> &ch
            });
 }
 
-// The item that takes a tap at this place. A button that rests lets it through to what lies below, so whoever asks for
-// what people mean asks for `resting` ones, too.
-static QQuickItem *itemAt(QQuickItem &item, QPointF place, bool resting = false) {
+// The item that people mean by a tap at this place: also a button that rests, which lets it through to what lies below.
+static QQuickItem *itemAt(QQuickItem &item, QPointF place) {
     const bool isInside = item.contains(place);
     if (!item.isVisible() || (item.clip() && !isInside)) return nullptr;
-    if (!item.isEnabled()) return resting && isInside && item.property("once").isValid() ? &item : nullptr;
+    if (!item.isEnabled()) return isInside && item.property("once").isValid() ? &item : nullptr;
     QList<QQuickItem *> children = item.childItems();
     if (holdsOnlyHints(item, children)) return nullptr;
     std::stable_sort(children.begin(), children.end(), [](auto *one, auto *other) { return one->z() < other->z(); });
     for (auto child = children.rbegin(); child != children.rend(); ++child)
-        if (QQuickItem *found = itemAt(**child, item.mapToItem(*child, place), resting)) return found;
+        if (QQuickItem *found = itemAt(**child, item.mapToItem(*child, place))) return found;
     return isInside && item.acceptedMouseButtons() ? &item : nullptr;
 }
 
@@ -158,7 +157,7 @@ const QQuickItem *PageStack::targetAt(QPointF place) const {
 
 // The control at this place, if a second tap means nothing to it: it says so by a property `once`.
 const QQuickItem *PageStack::onceAt(QPointF place) const {
-    const QQuickItem *item = itemAt(*window()->contentItem(), place, true);
+    const QQuickItem *item = itemAt(*window()->contentItem(), place);
     while (item && !item->property("once").isValid())
         item = item->parentItem();
     return item && item->property("once").toBool() ? item : nullptr;
@@ -180,8 +179,8 @@ bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond, const QQu
         isSecond && ((control && control == onceAt(lastTap_.place)) || (line && line == lastTap_.line));
     wasNeedless_ = isOther || isAgain;
     if (!wasNeedless_)
-        lastTap_ = {place, time, targetAt(place), control, line};
-    else if (!isOther || (control && control == lastTap_.control)) // it may rest by now
+        lastTap_ = control && !control->isEnabled() ? Tap() : Tap{place, time, targetAt(place), line};
+    else if (!isOther)
         lastTap_.time = time;
     return wasNeedless_;
 }

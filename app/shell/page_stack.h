@@ -55,9 +55,8 @@ private:
     struct Tap {
         QPointF place;
         quint64 time = 0;
-        QPointer<const QQuickItem> target;  // that took it
-        QPointer<const QQuickItem> control; // that means it once
-        QPointer<const QQuickItem> line;    // of text, finished by Enter
+        QPointer<const QQuickItem> target; // that took it
+        QPointer<const QQuickItem> line;   // of text, finished by Enter
     };
 
     void update();

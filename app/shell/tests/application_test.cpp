@@ -454,6 +454,15 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     press(Qt::Key_7, time += 100); // what follows is another one
     press(Qt::Key_Return, time += 100);
     EXPECT_EQ(row->property("orders"), 14);
+
+    auto *const button = row->findChild<QQuickItem *>("order"); // as for a photo that is still on its way
+    button->setEnabled(false);
+    tap(order, time += 10'000);
+    tap(order, time += 500);
+    button->setEnabled(true);
+    tap(order, time += 500);
+    tap(order, time += 500);
+    EXPECT_EQ(row->property("orders"), 15) << "impatient people needn't pause";
     end();
 }
 
