@@ -76,9 +76,9 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
     core.installGuard.add([this] { return QString(history.history().openJobs() > 0 ? "update_busy_printing" : ""); });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     service.setHoldsKnown(false);
-    core.startup.add(StartupStep::PrintPath, [this] {
+    core.startup.add(StartupStep::PrintPath, [this, &core] {
         async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
-        async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
+        async::detach(&history, tellInterrupted(core), [](const Problem &) {});
         return service.warmUp();
     });
     core.startup.add(StartupStep::PrintPath, [this, &events] { return countPrints(events.events, history); });
@@ -119,21 +119,26 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
             const QString text = core.locale.text("ds620_stopped", {{"printer", name}, {"reason", reason}});
             core.notices.warn("printer " + printer, reason.isEmpty() ? QString() : text);
         });
-    QObject::connect(&history, &PrintHistoryStore::interrupted, &core.notices,
-                     [&core](const std::vector<PrintJobRef> &jobs) {
-                         QStringList waiting, unsure;
-                         for (const PrintJobRef &job : jobs)
-                             (job->status == PrintJobStatus::Unprinted ? waiting : unsure) << numberText(*job);
-                         QStringList sentences;
-                         if (!waiting.isEmpty())
-                             sentences << core.locale.text("interrupted_waiting", {{"numbers", listed(waiting)}});
-                         if (!unsure.isEmpty())
-                             sentences << core.locale.text("interrupted_unsure", {{"numbers", listed(unsure)}});
-                         core.notices.warn("interrupted prints", sentences.join('\n'));
-                     });
+    QObject::connect(&history, &PrintHistoryStore::interrupted, &service,
+                     [this](const std::vector<PrintJobRef> &jobs) { interrupted_ = jobs; });
     const auto tellDamage = [&core](const QString &kept) {
         core.notices.problem("打印数据已损坏，原数据保留在 " + kept + "，请联系技术支持");
     };
     QObject::connect(&history, &PrintHistoryStore::damageFound, &core.notices, tellDamage);
     QObject::connect(&profiles, &PrinterProfileService::damageFound, &core.notices, tellDamage);
+}
+
+// Once the printers have said what became of them: a sheet that came out after the booth's end needs nobody.
+QCoro::Task<> PrintingRoom::tellInterrupted(Core &core) {
+    co_await service.takeOutForgotten();
+    QStringList waiting, unsure;
+    for (const PrintJobRef &before : interrupted_) {
+        const PrintJobRef job = history.history().byKey(recordKey(*before));
+        if (job && job->status != PrintJobStatus::Done)
+            (job->status == PrintJobStatus::Unprinted ? waiting : unsure) << numberText(*job);
+    }
+    QStringList sentences;
+    if (!waiting.isEmpty()) sentences << core.locale.text("interrupted_waiting", {{"numbers", listed(waiting)}});
+    if (!unsure.isEmpty()) sentences << core.locale.text("interrupted_unsure", {{"numbers", listed(unsure)}});
+    core.notices.warn("interrupted prints", sentences.join('\n'));
 }

@@ -21,4 +21,7 @@ struct PrintingRoom {
 
 private:
     void tellOthers(Core &core, EventsRoom &events);
+    QCoro::Task<> tellInterrupted(Core &core);
+
+    std::vector<PrintJobRef> interrupted_; // by the booth's last end
 };
