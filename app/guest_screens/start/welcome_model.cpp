@@ -8,10 +8,10 @@ using namespace std::chrono_literals;
 
 WelcomeModel::WelcomeModel(EventService &events, EventOfToday &today, ScreensaverService &carousel, LiveCameras &live,
                            SessionCamera &camera, Navigator &navigator)
-    : events_(events), today_(today), carousel_(carousel), navigator_(navigator), isCarouselShown_(carousel.isShown()),
+    : today_(today), carousel_(carousel), navigator_(navigator), isCarouselShown_(carousel.isShown()),
       camera_(live, camera) {
-    connect(&events_, &EventService::changed, this, &WelcomeModel::changed);
-    connect(&events_, &EventService::activeEventChanged, this, &WelcomeModel::changed);
+    connect(&events, &EventService::changed, this, &WelcomeModel::changed);
+    connect(&events, &EventService::activeEventChanged, this, &WelcomeModel::changed);
     connect(&carousel_, &ScreensaverService::changed, this, [this] { // also with each new picture
         if (std::exchange(isCarouselShown_, carousel_.isShown()) != isCarouselShown_) emit changed();
     });

@@ -52,7 +52,6 @@ signals:
 private:
     WelcomeConfig config() const;
 
-    EventService &events_;
     EventOfToday &today_;
     ScreensaverService &carousel_;
     Navigator &navigator_;
