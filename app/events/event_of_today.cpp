@@ -34,6 +34,11 @@ const Event *EventOfToday::event() const {
     return *std::ranges::min_element(planned, {}, order);
 }
 
+bool EventOfToday::isOn(const QString &eventId) const {
+    const Event *const present = event();
+    return present && present->id == eventId;
+}
+
 // While an event waits for its setup here, its time isn't known.
 bool EventOfToday::isPlannedForToday(const Event &event) const {
     return isOpen(event.status) && isToday(scheduleTime(event)) && !isDaysOwn(event) && isOurs_(event.id) &&

@@ -26,6 +26,7 @@ public:
     // What every page shows as the present one. It is the active one from its first guest on. Null: the day's own,
     // which may have yet to be made.
     const Event *event() const;
+    bool isOn(const QString &eventId) const; // whether it is this one
 
     QCoro::Task<EventManifest> find(); // starts it
     QCoro::Task<> follow();            // the same for photos of a photographer, for which none is made

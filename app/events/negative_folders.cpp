@@ -81,10 +81,9 @@ void NegativeFolders::follow() {
 
 // The next couple's stick may be where the last one's was.
 void NegativeFolders::retry() {
-    const Event *const event = today_.event();
     for (const QString &eventId : waiting_.keys()) {
         if (copying_.contains(eventId)) continue;
-        if (event && event->id == eventId)
+        if (today_.isOn(eventId))
             start(copyWaiting(eventId));
         else
             waiting_.remove(eventId);

@@ -299,8 +299,7 @@ QCoro::Task<> JobSteps::print(JobRef job, std::optional<Event> event, PrintPlace
     if (!job->design.isEmpty()) print.design = templateFromJson(job->design);
     // What is left of an earlier day would lie among the prints of the next party's guests.
     const bool isLeftOver = event && !isReprint && job->job.copies() > 0 &&
-                            boothDay(job->job.receivedAt) < boothDay() &&
-                            services_.today.event() != services_.events.find(event->id);
+                            boothDay(job->job.receivedAt) < boothDay() && !services_.today.isOn(event->id);
     auto giving = job->job.copies() == 0 || isLeftOver ? prints_.record(print) : order(job, print, place);
     co_await giving;
     if (isLeftOver) // the same words for all of a card

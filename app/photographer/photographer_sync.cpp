@@ -276,8 +276,7 @@ QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
     job.eventId = delivery.eventId;
     job.source = PhotographerSource::Cloud;
     // Guests find the code on their print at home, too: what they send then isn't for the next party's.
-    const bool isForNobody =
-        delivery.isGuestQueue && services_.today.event() != services_.events.find(delivery.eventId);
+    const bool isForNobody = delivery.isGuestQueue && !services_.today.isOn(delivery.eventId);
     job.printCount = isForNobody ? 0 : std::clamp(delivery.printCount, 0, 99);
     job.templateId = delivery.templateId;
     job.originalName = delivery.originalName;
