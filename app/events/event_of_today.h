@@ -29,7 +29,9 @@ public:
     bool isOn(const QString &eventId) const; // whether it is this one
 
     QCoro::Task<EventManifest> find(); // starts it
-    QCoro::Task<> follow();            // the same for photos of a photographer, for which none is made
+    // For photos of a photographer, which start only what is planned: none is made, and yesterday's, whose card is
+    // copied the next morning, merely goes on.
+    QCoro::Task<> follow();
 
     // The same for guests, whose photos have a disk of their own: while the list of events takes no new one, they go
     // where it will be.

@@ -72,7 +72,7 @@ public:
     Q_INVOKABLE void toggleFavourite(const QString &path) { services_.gallery.toggleFavourite(path); }
     Q_INVOKABLE void share(int row);                                       // by a code for the guest's phone
     Q_INVOKABLE void leave();                                              // back to the start page
-    Q_INVOKABLE void startSession() { services_.styles.returnToCamera(); } // with the active event's templates
+    Q_INVOKABLE void startSession() { services_.styles.returnToCamera(); } // with the present event's templates
 
 signals:
     void eventsChanged();

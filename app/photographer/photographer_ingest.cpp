@@ -67,7 +67,7 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
         co_return *owner;
     }
     const bool isFromCard = job.eventId.isEmpty() && job.source == PhotographerSource::Folder;
-    if (job.eventId.isEmpty()) co_await services_.today.follow(); // it goes on the next morning
+    if (job.eventId.isEmpty()) co_await services_.today.follow();
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
     const auto inTurn = [this, job, isFromCard] { return takeNow(job, isFromCard); };

@@ -10,7 +10,7 @@ struct FinishedPrint {
     QByteArray picture;
     std::optional<Template> design = {}; // none: it is a photo by itself
     QFuture<QString> file = {};          // see PrintRequest
-    EventManifest event = {};            // whose it is; without an id: the active one
+    EventManifest event = {};            // whose it is; without an id: the present one
 };
 
 // The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of

@@ -139,9 +139,9 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     if (request.place && std::exchange(request.place->used, true)) throw Problem("打印顺序预留已失效");
     const bool isTest = originOf(request.sessionRef) == PrintOrigin::TestPage; // which belongs to no event
     if (request.eventId.isEmpty() && !request.reprintOf && !isTest) {
-        const Event active = surroundings_.event({});
-        request.eventId = active.id;
-        request.eventName = active.name;
+        const Event present = surroundings_.event({});
+        request.eventId = present.id;
+        request.eventName = present.name;
     }
     // The place stays on the list until the job takes it.
     const auto leave = qScopeGuard([this, place = request.place] { releasePlace(place); });

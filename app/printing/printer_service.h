@@ -15,7 +15,7 @@ struct PrintRequest {
     QStringList sourceRefs;           // the capture tasks that the photo was made from
     std::optional<PhotoNumber> photo; // where it is known; else the picture is asked
     QFuture<QString> file;            // see PrintJob::photoFile; it may be stored later
-    QString eventId, eventName;       // empty: the active event
+    QString eventId, eventName;       // empty: the present event
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
@@ -49,7 +49,7 @@ public:
         int printedBefore = 0; // copies counted before there were records
     };
     struct Surroundings {
-        // The active one if there is no id.
+        // The present one if there is no id.
         std::function<Event(const QString &id)> event = [](const QString &id) { return Event{id, {}, 0}; };
         std::function<QCoro::Task<std::optional<PhotoNumber>>(QByteArray image, QString eventId)> identify =
             [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoNumber>> { co_return std::nullopt; };

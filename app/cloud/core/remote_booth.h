@@ -48,7 +48,7 @@ public:
     struct Pace {
         std::chrono::milliseconds between = std::chrono::milliseconds(900), afterFailure = std::chrono::seconds(8);
     };
-    // `event`: the active one, if its guests may steer the booth.
+    // `event`: the present one, if its guests may steer the booth.
     RemoteBooth(VendorApi &api, const AppConfig &config, const AppModeHolder &mode,
                 std::function<std::optional<Event>()> event, Pace pace);
 

@@ -51,7 +51,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
                             return model;
                         });
     core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
-        return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the active event
+        return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the present event
     });
     core.routes.setPage("/photo-group", {"Gallery/PhotoGroupPage", "group_detail_title", RouteTable::FullWindow},
                         [&, this, styles, isWriting, goHome](PageHandle &page) {

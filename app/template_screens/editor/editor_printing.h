@@ -22,7 +22,7 @@ public:
     struct Booth {
         PrintDesk printers;
         PrintComposer &composer;
-        // Of the active event, on prints of this template; empty without an event or its album.
+        // Of the present event, on prints of this template; empty without an event or its album.
         std::function<QString(const QString &templateId)> eventCode;
     };
     EditorPrinting(EditorState &document, TemplateService &templates, const Booth &booth);
