@@ -166,23 +166,7 @@ void EventListModel::update() {
     QList<Row> rows;
     for (const Event &event : events_.events())
         if (passes(event)) rows << Row{event, active && active->id == event.id, busy_.contains(event.id)};
-    const int before = int(rows_.size()), now = int(rows.size()), kept = std::min(before, now);
-    int first = 0, last = kept - 1;
-    while (first <= last && rows[first] == rows_[first])
-        ++first;
-    while (last >= first && rows[last] == rows_[last])
-        --last;
-    if (now < before) {
-        beginRemoveRows({}, now, before - 1);
-        rows_.resize(now);
-        endRemoveRows();
-    } else if (now > before) {
-        beginInsertRows({}, before, now - 1);
-        rows_ += rows.sliced(before);
-        endInsertRows();
-    }
-    rows_ = rows;
-    if (first <= last) emit dataChanged(index(first), index(last));
+    change(rows_, rows);
     emit changed();
 }
 

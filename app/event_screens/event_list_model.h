@@ -4,8 +4,7 @@
 #include "event_screens/event_editing.h"
 #include "event_screens/recycle_bin_model.h"
 #include "printing/printer_profile_service.h"
-
-#include <QAbstractListModel>
+#include "ui/steady_rows.h"
 
 // One of the statuses by which the list can be narrowed, with the number of its events.
 struct EventFilter {
@@ -35,7 +34,7 @@ public:
 
 // What EventListPage shows and does. Its rows are the events that pass the filter and the search, in the service's
 // order.
-class EventListModel : public QAbstractListModel {
+class EventListModel : public SteadyRows {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")

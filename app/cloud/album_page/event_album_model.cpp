@@ -85,38 +85,18 @@ QCoro::Task<> EventAlbumModel::show() {
     const QList<Item> items = co_await looking;
     if (!self || reading != reading_) co_return;
     loading_ = false;
-    replace(items);
+    change(items_, items);
+    QSet<QString> paths;
+    for (const Item &item : items)
+        paths << item.path;
+    chosen_.intersect(paths);
+    emit changed();
 }
 
 QCoro::Task<> EventAlbumModel::readAnew() {
     const QPointer self = this;
     co_await services_.album.rescan();
     if (self) co_await show();
-}
-
-// The list keeps its place: only what lies between the first and the last difference is new.
-void EventAlbumModel::replace(const QList<Item> &items) {
-    const auto [before, now] = std::mismatch(items_.begin(), items_.end(), items.begin(), items.end());
-    const int first = int(before - items_.begin());
-    int tail = 0;
-    const int mostTail = int(std::min(items_.size(), items.size())) - first;
-    while (tail < mostTail && items_[items_.size() - 1 - tail] == items[items.size() - 1 - tail])
-        ++tail;
-    if (const int end = count() - tail; end > first) {
-        beginRemoveRows({}, first, end - 1);
-        items_.remove(first, end - first);
-        endRemoveRows();
-    }
-    if (const int end = int(items.size()) - tail; end > first) {
-        beginInsertRows({}, first, end - 1);
-        items_ = items;
-        endInsertRows();
-    }
-    QSet<QString> paths;
-    for (const Item &item : items)
-        paths << item.path;
-    chosen_.intersect(paths);
-    emit changed();
 }
 
 QVariant EventAlbumModel::data(const QModelIndex &index, int role) const {

@@ -6,12 +6,11 @@
 #include "photos/composite_store.h"
 #include "printing/printer_service.h"
 #include "ui/notice_service.h"
-
-#include <QAbstractListModel>
+#include "ui/steady_rows.h"
 
 // The files that one event shares from this booth, for the operator to add to and to take away from; the phones that
 // have a photo keep it. They are read when it opens, on request and after each change here.
-class EventAlbumModel : public QAbstractListModel {
+class EventAlbumModel : public SteadyRows {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the album's page")
@@ -60,7 +59,6 @@ private:
     const AlbumEvent *event() const; // as the album has it now
     QCoro::Task<> show();
     QCoro::Task<> readAnew(); // looks at the disks
-    void replace(const QList<Item> &items);
     QCoro::Task<> removeNow(QList<FoundPhoto> photos);
     QCoro::Task<> addNow(QStringList files);
     void tell(const QString &key, int count);

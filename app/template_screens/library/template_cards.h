@@ -1,7 +1,7 @@
 #pragma once
 
-#include "template_screens/library/steady_rows.h"
 #include "templates/template_service.h"
+#include "ui/steady_rows.h"
 
 // What a card tells of its template.
 struct TemplateCardFacts {

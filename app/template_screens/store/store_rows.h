@@ -1,7 +1,7 @@
 #pragma once
 
-#include "template_screens/library/steady_rows.h"
 #include "template_screens/store/store_card.h"
+#include "ui/steady_rows.h"
 
 // The rows of a grid in the store, of up to three folders or templates each. Only those in sight are made, so whatever
 // a card loads waits until somebody sees it.

@@ -3,13 +3,18 @@
 #include <QAbstractListModel>
 #include <QtQml/qqmlregistration.h>
 
-// The rows of a grid. While the same ones lead, the grid stays where people have moved it, and what changes in one row
-// redraws only that.
+// The rows of a list that stays where people have moved it. What changes in one row redraws only that.
 class SteadyRows : public QAbstractListModel {
     Q_OBJECT
     QML_ANONYMOUS
 
 protected:
+    template <class Row>
+    void change(QList<Row> &rows, const QList<Row> &to) {
+        change(rows, to, [](const Row &, const Row &) { return true; });
+    }
+
+    // Only while the same ones lead: others begin at the top.
     template <class Row, class IsSame>
     void change(QList<Row> &rows, const QList<Row> &to, const IsSame &isSame) {
         const int before = int(rows.size()), now = int(to.size()), both = std::min(before, now);
