@@ -15,9 +15,13 @@ static bool isOver(const Event &event) {
     return end && boothDay(*end) < boothDay();
 }
 
-const Event *EventOfToday::event() const {
+const Event *EventOfToday::current() const {
     const Event *const active = events_.activeEvent();
-    const Event *const current = active && isOurs_(active->id) ? active : nullptr;
+    return active && isOurs_(active->id) ? active : nullptr;
+}
+
+const Event *EventOfToday::event() const {
+    const Event *const current = this->current();
     if (current && isToday(events_.startedAt())) return current;
     const bool goesOn = current && !isOver(*current);
     if (goesOn && isShared_() && scheduleTime(*current).daysTo(events_.startedAt()) > 7) return current; // a studio's
@@ -37,6 +41,11 @@ const Event *EventOfToday::event() const {
 bool EventOfToday::isOn(const QString &eventId) const {
     const Event *const present = event();
     return present && present->id == eventId;
+}
+
+const Event *EventOfToday::eventOfCards() const {
+    const Event *const present = event();
+    return present ? present : current();
 }
 
 // While an event waits for its setup here, its time isn't known.

@@ -28,6 +28,10 @@ public:
     const Event *event() const;
     bool isOn(const QString &eventId) const; // whether it is this one
 
+    // Whose photos a photographer brings: those of the last party also the next morning, until another one is on.
+    // Null: they belong to none.
+    const Event *eventOfCards() const;
+
     QCoro::Task<EventManifest> find(); // starts it
     // For photos of a photographer, which start only what is planned: none is made, and yesterday's, whose card is
     // copied the next morning, merely goes on.
@@ -42,6 +46,7 @@ public:
     QCoro::Task<> take(QString newEvent, bool isDayGiven);
 
 private:
+    const Event *current() const; // the active one, if it is the store's own
     bool isPlannedForToday(const Event &event) const;
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<EventManifest> ownOfToday();

@@ -91,13 +91,9 @@ QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList 
     co_return owner;
 }
 
-const Event *PhotographerIngest::defaultEvent() const {
-    const Event *const event = services_.today.event();
-    return event ? event : services_.events.activeEvent();
-}
-
 std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) const {
-    const Event *const event = job.eventId.isEmpty() ? defaultEvent() : services_.events.find(job.eventId);
+    const Event *const event =
+        job.eventId.isEmpty() ? services_.today.eventOfCards() : services_.events.find(job.eventId);
     if (!event && !job.eventId.isEmpty()) throw Problem("指定活动不存在，停止入片，防止归入其他活动", unknownEvent);
     return event ? std::optional(*event) : std::nullopt;
 }

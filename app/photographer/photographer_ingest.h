@@ -17,10 +17,6 @@ public:
     // a photo that isn't whole, or when the disk refuses it; then nothing of it is left here.
     QCoro::Task<JobDocument> take(PhotographerJob job);
 
-    // The event of photos that name none, also before the day's first guest and the morning after; null: they have
-    // none.
-    const Event *defaultEvent() const;
-
     static constexpr const char *otherPhoto = "other_photo"; // this id was another photo's
     static constexpr const char *unknownEvent = "unknown_event";
     static constexpr const char *otherEvent = "other_event"; // it came from a card, and another event has it already

@@ -236,7 +236,7 @@ QCoro::Task<WebAnswer> PhotographerUploadApi::configuration(QString eventId) {
     co_await services_.events.load();
     co_await services_.templates.ensureLoaded();
     const Event *event = services_.events.find(eventId);
-    if (!event) event = services_.ingest.defaultEvent();
+    if (!event) event = services_.today.eventOfCards();
     QJsonArray events, templates;
     for (const Event &known : services_.events.events())
         events << summaryOf(known);

@@ -19,6 +19,7 @@ public:
     struct Services {
         PreferencesStore &preferences;
         EventService &events;
+        const EventOfToday &today;
         TemplateService &templates;
         PhotographerIngest &ingest;
         JobNumbers &numbers;

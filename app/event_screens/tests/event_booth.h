@@ -28,7 +28,8 @@ struct EventBooth {
     Navigator navigator{mode};
     CloudAlbum album{{config, events, folders, room.booth.archive}, folder + "/thumbnails", folder + "/tools"};
     JobNumbers numbers{room.booth.archive, room.booth.numbering};
-    PhotographerUploadApi uploads{{preferences, events, templates, room.ingest, numbers, room.jobs, room.watcher}};
+    PhotographerUploadApi uploads{
+        {preferences, events, room.booth.today, templates, room.ingest, numbers, room.jobs, room.watcher}};
     HttpClient http;
     VendorApi api{http, config};
     ObjectStorage storage{api, http};

@@ -25,7 +25,7 @@ struct PartyBooth {
     }
     QString card() { // of a photographer, whose photos name no event
         async::wait(booth.today.follow());
-        return booth.events.activeEvent()->name;
+        return booth.today.eventOfCards()->name;
     }
 };
 
@@ -133,6 +133,7 @@ TEST(Evenings, HaveTheirGuests) {
 TEST_F(EventOfTodayTest, EachStoresGuestsHaveTheirOwn) {
     const QString first = guests().eventId;
     booth.today.setIsOurs([&](const QString &id) { return id != first; });
+    EXPECT_FALSE(booth.today.eventOfCards());
     const QString second = guests().eventId;
     EXPECT_NE(second, first);
     EXPECT_EQ(guests().eventId, second);

@@ -18,8 +18,8 @@ struct UploadApiTest : testing::Test {
     PhotographerBooth booth{folder.path()};
     Event party = booth.addParty();
     JobNumbers numbers{booth.booth.archive, booth.booth.numbering};
-    PhotographerUploadApi api{{booth.booth.preferences, booth.booth.events, booth.templates, booth.ingest, numbers,
-                               booth.jobs, booth.watcher}};
+    PhotographerUploadApi api{{booth.booth.preferences, booth.booth.events, booth.booth.today, booth.templates,
+                               booth.ingest, numbers, booth.jobs, booth.watcher}};
     const QString token = async::wait(api.token());
     HttpServer server{{{0, true}},
                       [this](const WebRequest &request) { return api.answer(request); },

@@ -24,7 +24,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
                  [this](QString key, QStringList photos) { return pipeline.takeBack(key, photos); }),
       ingest(services, settings, pipeline), watcher(core.config, events.folders, ingest),
       numbers(events.archive, events.numbering),
-      uploads({core.preferences, events.events, templates.templates, ingest, numbers, jobs, watcher}),
+      uploads({core.preferences, events.events, events.today, templates.templates, ingest, numbers, jobs, watcher}),
       sync({account.api, cloud.storage, core.config, core.preferences, events.events, events.today, templates.templates,
             jobs, ingest, [&cloud](const QString &group) { return !cloud.uploads.tasksOf(group).isEmpty(); },
             [&cloud] { return cloud.sync.sync(); }}),
